@@ -37,7 +37,7 @@ CmVEdit::CmVEdit (QWidget* parent, bool isTinted)
              [this]
              {
                  if (!isBusy_)
-                     CheckText (accepted_, hasAccepted_, isUndoAvailable ());
+                     CheckText (accepted_, hasAccepted_ || isUndoAvailable (), isUndoAvailable ());
              });
 }
 
@@ -123,6 +123,8 @@ bool CmVEdit::Accept (const Content& previous, bool hasPrevious)
         if (previous.length > 0)
             setSelection (previous.start, previous.length);
     }
+    else
+        accepted_ = Now (); // what the program has set stays, and comes back after the user's refused change
     if (!result.message.empty ())
         CuBalloon::Show (
             *this, result.title.empty () ? CuPickText ({"Ungültiges Zeichen", "Invalid character"}) : result.title,

@@ -128,8 +128,12 @@ TEST (CmVEdit, keepsNumbersWithinTheirLimits)
     }
 
     CmVEdit_Int edit (nullptr, true, {10, 100});
+    edit.insert (QStringLiteral ("500")); // as the middle mouse button pastes
+    EXPECT_EQ (edit.Text (), "");
     edit.SetText ("abc");
     EXPECT_EQ (edit.Text (), "abc") << "nothing there yet that could come back";
+    edit.insert (QStringLiteral ("d"));
+    EXPECT_EQ (edit.Text (), "abc");
     edit.SetText ("50");
     edit.SetText ("500");
     EXPECT_EQ (edit.Text (), "50");
