@@ -10,7 +10,7 @@
 
 namespace CuStuff
 {
-// Line feeds alone become CR LF. Failures are added to the thread's messages.
+// Failures are added to the thread's messages.
 bool CopyToClipboard (std::string_view text);
 bool CopyFormatsToClipboard (std::string_view text, std::span<const platform::ClipboardFormat> formats);
 
