@@ -76,6 +76,15 @@ void CmVEdit::inputMethodEvent (QInputMethodEvent* event)
     Take ([&] { QLineEdit::inputMethodEvent (event); }, false);
 }
 
+// A text that is refused would be gone from where it was dragged from, too.
+void CmVEdit::dropEvent (QDropEvent* event)
+{
+    const QString before = text ();
+    QLineEdit::dropEvent (event);
+    if (text () == before)
+        event->setDropAction (Qt::IgnoreAction);
+}
+
 void CmVEdit::Take (const auto& input, bool isPasted)
 {
     const Content previous = Now ();

@@ -46,6 +46,7 @@ protected:
 
     void keyPressEvent (QKeyEvent* event) override;
     void inputMethodEvent (QInputMethodEvent* event) override;
+    void dropEvent (QDropEvent* event) override;
 
 private:
     struct Content

@@ -14,6 +14,8 @@
 #include <QAbstractItemView>
 #include <QAccessible>
 #include <QBuffer>
+#include <QDropEvent>
+#include <QMimeData>
 #include <QScrollBar>
 #include <QTest>
 #include <QVBoxLayout>
@@ -134,6 +136,11 @@ TEST (CmVEdit, keepsNumbersWithinTheirLimits)
     EXPECT_EQ (edit.Text (), "abc") << "nothing there yet that could come back";
     edit.insert (QStringLiteral ("d"));
     EXPECT_EQ (edit.Text (), "abc");
+    QMimeData dragged;
+    dragged.setText (QStringLiteral ("d"));
+    QDropEvent drop ({}, Qt::MoveAction, &dragged, Qt::LeftButton, Qt::NoModifier);
+    static_cast<QObject&> (edit).event (&drop);
+    EXPECT_EQ (drop.dropAction (), Qt::IgnoreAction) << "it would be gone from where it was";
     edit.SetText ("50");
     edit.SetText ("500");
     EXPECT_EQ (edit.Text (), "50");
