@@ -311,7 +311,7 @@ CuNameValueList pathVariables (Path::Insert kind, CwScript* engine)
             found.emplace_back (name, std::move (value));
     if (kind == Path::Insert::Environment)
         for (const std::string& name : platform::environmentNames ())
-            if (!CuStrIEqual (name, "Path"))
+            if (!CuStrIEqual (name, "Path") && !CuStrIEqual (name, "HOMEDRIVE")) // would begin all of the host's paths
                 if (auto value = platform::environment (name); value && isPath (*value))
                     found.emplace_back (name, *std::move (value));
     std::ranges::stable_sort (found, std::greater (), [] (const auto& variable) { return variable.second.size (); });

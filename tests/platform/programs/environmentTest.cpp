@@ -57,8 +57,10 @@ TEST (Environment, holdsDrivePathsInsideAndHostPathsForChildren)
 TEST (Environment, hasWhatDefinitionsExpect)
 {
     for (const char* const name : {"windir", "COMSPEC", "TEMP", "PATHEXT", "USERNAME", "COMPUTERNAME", "ProgramFiles",
-                                   "ProgramW6432", "CommonProgramFiles(x86)", "CommonProgramW6432"})
+                                   "ProgramW6432", "CommonProgramFiles(x86)", "CommonProgramW6432", "PUBLIC"})
         EXPECT_NE (platform::environment (name).value_or (""), "") << name;
+    EXPECT_EQ (platform::environment ("HOMEDRIVE").value_or ("") + platform::environment ("HOMEPATH").value_or (""),
+               platform::environment ("USERPROFILE"));
     EXPECT_EQ (seenByChild ("windir"), "none");
 }
 
