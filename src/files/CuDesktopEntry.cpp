@@ -47,12 +47,23 @@ std::string commandWord (std::string_view word)
     return result += '"';
 }
 
+// For a network path: the desktop connects to its server by itself.
+std::string addressCommand (std::string_view target)
+{
+    std::string address = "smb:" + platform::toHostText (target);
+    std::ranges::replace (address, '\\', '/');
+    return std::string (opener) + ' ' + commandWord (address);
+}
+
 // A program that is not there yet may be about to be installed.
 std::string commandOf (const CuLinkFile& link)
 {
+    const std::string target = platform::hostArgument (link.target);
+    if (target.starts_with ("\\\\")) // not connected now
+        return addressCommand (link.target);
     const bool isDocument = platform::fileAttributes ({link.target}) && !platform::isProgramFile ({link.target});
     std::string command = isDocument ? std::string (opener) + ' ' : "";
-    command += commandWord (platform::hostArgument (link.target));
+    command += commandWord (target);
     if (!isDocument)
         for (const std::string& argument : platform::splitArguments (link.arguments))
             (command += ' ') += commandWord (platform::hostArgument (argument));
@@ -117,7 +128,7 @@ std::optional<CuLinkFile> readEntry (std::string_view text)
     const auto value = [&values] (std::string_view name) { return values.Get (name).value_or (""); };
 
     if (auto link = CuLinkFile::Parse (CuBase64Decode (value (platform::linkKey)));
-        link && commandOf (*link) == value ("Exec"))
+        link && (commandOf (*link) == value ("Exec") || addressCommand (link->target) == value ("Exec")))
         return link;
     std::vector<std::string> words = wordsOf (plainValue (value ("Exec")));
     if (words.size () > 1 && words.front () == opener)

@@ -28,3 +28,13 @@ TEST (DesktopEntry, startsWhatTheLinkStarts)
     EXPECT_EQ (other->workDirectory + other->description, "Z:\\usrGröße");
     EXPECT_FALSE (CuStuff::ParseLink ("[Desktop Entry]\nType=Link\nURL=http://x\n"));
 }
+
+TEST (DesktopEntry, opensNetworkPathsOnTheDesktop)
+{
+    const std::string entry = CuStuff::DesktopEntryOf ({.target = "\\\\server\\projects\\Größe 1"}, "Projects");
+    EXPECT_THAT (entry, testing::HasSubstr ("\nExec=xdg-open \"smb://server/projects/Gr\xC3\xB6\xC3\x9F"
+                                            "e 1\"\n"));
+    const auto read = CuStuff::ParseLink (entry);
+    ASSERT_TRUE (read);
+    EXPECT_EQ (read->target, "\\\\server\\projects\\Größe 1");
+}
