@@ -45,8 +45,29 @@ CwSGlobal* CwSMachine::FindGlobal (std::string_view name) const
     return found == globalNames_.end () ? nullptr : found->second;
 }
 
+// Why a name is not known that one of the program's declarations has. Empty without one.
+static std::string declaredLater (const CwSProgram* program, auto CwSFileLists::*declarations, std::string_view name)
+{
+    if (program)
+        for (const CwSLoadedFile& file : program->files)
+            for (const auto* const declaration : file.lists.*declarations)
+                if (CuStrIEqual (declaration->name, name))
+                    return CuFormat ({". Bekannt wird sie erst hinter ihrer Deklaration in der Datei \"[*]\", Zeile "
+                                      "[*]; die Hauptdatei kommt zuerst, dann die Dateien, die sie benutzt",
+                                      ". It becomes known behind its declaration in file \"[*]\", line [*]; the "
+                                      "main file comes first, then the files that it uses"},
+                                     file.path, declaration->line);
+    return {};
+}
+
+std::string CwSMachine::WhyUnknown (std::string_view variable) const
+{
+    return declaredLater (program_, &CwSFileLists::variables, variable) + missingLibraries_;
+}
+
 bool CwSMachine::Link (const CwSProgram& program)
 {
+    program_ = &program;
     DropCode ();
     functions_.clear ();
     functionNames_.clear ();
@@ -98,6 +119,7 @@ bool CwSMachine::Link (const CwSProgram& program)
 
 void CwSMachine::Unlink ()
 {
+    program_ = nullptr;
     DropCode ();
     functions_.clear ();
     functionNames_.clear ();
@@ -144,7 +166,11 @@ bool CwSMachine::ResolveType (CwSTypeDesc& type, const CwSObject& node)
     if (type.Resolve (*engine_.structs_))
         return true;
     const CwSMessage message = CwSMessage::Take ();
-    return Report (14719, message.text + missingLibraries_, &node, true);
+    CwSTypeDesc unknown = type;
+    while (unknown.Type () != CwSType::Struct && unknown.Type () != CwSType::Void)
+        unknown = unknown.GetElementType ();
+    const std::string reason = declaredLater (program_, &CwSFileLists::structs, unknown.Detail ().name);
+    return Report (14719, message.text + reason + missingLibraries_, &node, true);
 }
 
 bool CwSMachine::LinkStruct (CwSStructDecl& declaration)

@@ -255,7 +255,7 @@ std::optional<CwSLowerer::Value> CwSLowerer::FindStart (std::string_view name)
     }
     RaiseText (14641, CuFormat ({"Undefinierte Variable \"[*]\"", "Undefined variable \"[*]\""},
                                 StripStructNameSuffix (name)) +
-                          machine_.MissingLibraries ());
+                          machine_.WhyUnknown (name));
     return std::nullopt;
 }
 

@@ -135,6 +135,8 @@ public:
 
     // What to say behind the message about a name that is not known: libraries are missing. Empty otherwise.
     const std::string& MissingLibraries () const noexcept { return missingLibraries_; }
+    // The same for a global variable, which may be declared later.
+    std::string WhyUnknown (std::string_view variable) const;
 
     // The same object for equal texts in functions.
     CwSValue ShareText (CwSValue text) { return sharedTexts_.try_emplace (text.GetString (), text).first->second; }
@@ -331,8 +333,9 @@ private:
     std::vector<std::unique_ptr<CwSBody>> dropped_; // may still be running
     std::unordered_map<std::string_view, CwSValue> sharedTexts_;
     std::string missingLibraries_;
-    std::string linkedFile_;            // whose globals are being set up
-    const CwSObject* linked_ = nullptr; // the declaration that is being set up
+    const CwSProgram* program_ = nullptr; // from linking to unlinking
+    std::string linkedFile_;              // whose globals are being set up
+    const CwSObject* linked_ = nullptr;   // the declaration that is being set up
     std::unordered_map<const CwSObject*, std::string>
         printed_; // where errors have happened before, as messages say it
     CwSRef<CwSScope> ownScope_;
