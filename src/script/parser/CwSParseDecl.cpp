@@ -200,16 +200,20 @@ CwSStructDecl* CwSParser::ParseStructDecl ()
     List<CwSVarDecl*> members (*this);
     do
     {
-        CwSVarDecl* const member = ParseVarDecl (DeclContext::Member, members.IsEmpty ());
+        CwSVarDecl* const member = ParseVarDecl (DeclContext::Member, members.IsEmpty () && !hasDoc);
         if (member)
             members.Add (member);
         else if (Failed ())
             return Explain (start, 0, invalidStruct);
-        else if (const std::string_view word = TakeName (); !hasDoc && !CheckName (start, declarationId, word))
+        else if (const std::string_view word = TakeName (); !CheckName (start, declarationId, word))
             return Explain (first, 0,
                             {"Hier fehlt ein Element der Struktur", "An element of the struct is missing here"});
         else
+        {
+            if (first.line != start.line)
+                untyped_ = first;
             return none (); // "STRUCT Point p": a variable
+        }
     } while (!Take (CwSKeyword::ENDSTRUCT));
     node->members = members.Freeze ();
     if (!CheckNames (start, id,

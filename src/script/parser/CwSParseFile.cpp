@@ -98,15 +98,22 @@ std::optional<CwSFileLists> CwSParser::ParseFile ()
     if (Failed ())
         return std::nullopt;
     if (!AtEnd ())
-        return Fail (start, 14635,
-                     {"Erwarte eines der folgenden Elemente: eine USES-Deklaration, eine LIB-Deklaration, eine "
-                      "EXTENSIONDLL-Deklaration, eine STRUCT-Deklaration, die Definition einer globalen "
-                      "Variablen (DIM) oder Konstanten (CONST), eine Funktionsdefinition (FUNCTION), ein internes "
-                      "Skript oder ein Dokumentations-Element",
-                      "Expecting one of the following elements: a USES declaration, a LIB declaration, a "
-                      "EXTENSIONDLL declaration, a STRUCT declaration, the definition of a global variable (DIM) "
-                      "or constant (CONST), a function definition (FUNCTION), an internal script, or a "
-                      "documentation element"});
+    {
+        Fail (start, 14635,
+              {"Erwarte eines der folgenden Elemente: eine USES-Deklaration, eine LIB-Deklaration, eine "
+               "EXTENSIONDLL-Deklaration, eine STRUCT-Deklaration, die Definition einer globalen "
+               "Variablen (DIM) oder Konstanten (CONST), eine Funktionsdefinition (FUNCTION), ein internes "
+               "Skript oder ein Dokumentations-Element",
+               "Expecting one of the following elements: a USES declaration, a LIB declaration, a "
+               "EXTENSIONDLL declaration, a STRUCT declaration, the definition of a global variable (DIM) "
+               "or constant (CONST), a function definition (FUNCTION), an internal script, or a "
+               "documentation element"});
+        if (untyped_)
+            Explain (*untyped_, 0,
+                     {"Elemente einer Struktur haben einen Typ: sName AS STRING",
+                      "Elements of a struct have a type: sName AS STRING"});
+        return std::nullopt;
+    }
 
     CwSFileLists lists {.uses = Keep (uses),
                         .libraries = Keep (libraries),

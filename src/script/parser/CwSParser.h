@@ -128,6 +128,7 @@ private:
     CwSKeyword MissingBeginning () noexcept;
     std::vector<CwSKeyword> openBlocks_; // by the words that begin them
     const char* behindEnd_ = nullptr;    // what stands behind the last END, on the same line
+    std::optional<Place> untyped_;       // a variable on the line below "STRUCT Name": rather an element
 
     // ---- CwSParseDecl.cpp
     static bool BeginsDeclaration (CwSKeyword keyword) noexcept;
