@@ -145,9 +145,11 @@ std::optional<Format> readFormat (std::string_view format, std::string_view conv
         return result;
     }
     CuFail (14653,
-            {"Die Formatangabe \"[*]\" ist ungültig oder kann hier nicht verwendet werden.",
-             "Format specifier  \"[*]\" is invalid or cannot be used at this position."},
-            format);
+            {"Die Formatangabe \"[*]\" ist ungültig oder kann hier nicht verwendet werden. Sie endet mit einem der "
+             "Zeichen [*], davor steht kein %.",
+             "Format specifier  \"[*]\" is invalid or cannot be used at this position. It ends with one of the "
+             "characters [*], without a % in front."},
+            format, conversions);
     return std::nullopt;
 }
 
