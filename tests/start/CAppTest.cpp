@@ -440,3 +440,17 @@ ENDFUNCTION
     const Outcome seen = run ("mkdir app && cp \"$V\" \"${V%/*}/velantis-screen.so\" app && app/velantis long.qtz");
     EXPECT_EQ (seen.output, "3010\n") << seen.errors;
 }
+
+// The program itself is in use and waits for the restart. With the new windows it would have none until then.
+TEST (Start, keepsItsWindowsWhenAScriptReplacesTheProgram)
+{
+    writeText (home () / "update.qtz", R"(FUNCTION Main
+  Copy ("new", "app")
+  PrintLine (ExistsFile ("app\velantis.000") & " " & ExistsFile ("app\velantis-screen.so.000"))
+ENDFUNCTION
+)");
+    const Outcome seen = run ("mkdir app new && cp \"$V\" \"${V%/*}/velantis-screen.so\" app && "
+                              "cp /bin/true new/velantis && cp /bin/true new/velantis-screen.so && "
+                              "app/velantis update.qtz");
+    EXPECT_EQ (seen.output, "True True\n") << seen.errors;
+}

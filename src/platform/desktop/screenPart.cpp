@@ -2,6 +2,7 @@
 
 #include "platform/desktop/guiThread.h"
 #include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/sharing.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/hostText.h"
 #include "platform/names.h"
@@ -68,6 +69,7 @@ bool isDisplayNamed ()
 void keepScreenPart ()
 {
     keptPart () = Descriptor (open (partFile ().c_str (), O_RDONLY | O_CLOEXEC));
+    denyWriting (keptPart ().get ()); // a script that replaces the program puts both off until the restart
 }
 
 // A static value made by the first caller would hold up the GUI thread, which comes for it too, while that caller waits

@@ -84,7 +84,7 @@ std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string&
     if (!file && errno == EOPNOTSUPP) // shares that the desktop has mounted let it be replaced, but not changed
         file = Descriptor (openat (get (), name.c_str (), O_RDONLY | always));
     const auto info = file ? hostInfo (file.get ()) : std::nullopt;
-    const bool isFree = isPlain (info) && !noteOpened (*info) && !isOpenElsewhere (file.get ());
+    const bool isFree = isPlain (info) && !noteOpened (*info) && mayReplace (file.get ());
     return isFree ? std::optional (OldFile {std::move (file), *info}) : std::nullopt;
 }
 

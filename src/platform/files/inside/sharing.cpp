@@ -151,6 +151,16 @@ bool claimFile (int handle, Access access, Share share)
     return !isRefused || fail (error::sharingViolation);
 }
 
+void denyWriting (int handle)
+{
+    set (handle, DeniesWriting, DeniesWriting);
+}
+
+bool mayReplace (int handle)
+{
+    return !isSetElsewhere (handle, Open, DeniesWriting);
+}
+
 bool mayRead (int handle)
 {
     return !isSetElsewhere (handle, DeniesReading, DeniesReading);

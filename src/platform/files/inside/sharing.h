@@ -16,6 +16,10 @@ namespace platform
 // For a file that has just been opened. False, with error 32, when others are in the way.
 bool claimFile (int handle, Access access, Share share);
 
+// While it is open, it counts as in use for whoever wants to write to it or to replace it, but may be deleted.
+void denyWriting (int handle);
+bool mayReplace (int handle);
+
 // Whether a file that has been read was nobody's alone meanwhile.
 bool mayRead (int handle);
 
