@@ -454,3 +454,19 @@ ENDFUNCTION
                               "app/velantis update.qtz");
     EXPECT_EQ (seen.output, "True True\n") << seen.errors;
 }
+
+// Programs of one directory share the windows. Those that do not run are new at once.
+TEST (Start, findsItsWindowsWhereAnotherProgramHoldsUpTheirReplacement)
+{
+    writeText (home () / "draw.qtz", "FUNCTION Main\n  DIM picture AS GRAPHIC\n  picture.SetQrCode (\"drawn\")\n"
+                                     "  SetExitCode (7)\nENDFUNCTION\n");
+    writeText (home () / "update.qtz", R"(FUNCTION Main
+  Copy ("new", "app")
+  PrintLine (Execute ("app/other", "draw.qtz", ccDontComplain))
+ENDFUNCTION
+)");
+    const Outcome seen = run ("mkdir app new && cp \"$V\" app/velantis && cp /bin/true app/velantis-screen.so && "
+                              "cp \"$V\" new/other && cp \"${V%/*}/velantis-screen.so\" new && "
+                              "app/velantis update.qtz");
+    EXPECT_EQ (seen.output, "7\n") << seen.errors;
+}

@@ -43,6 +43,16 @@ Descriptor& keptPart ()
     return *only;
 }
 
+// While one program of a directory runs, what replaces its part waits beside it for the restart. The others may be new
+// already, and need it now.
+void* readNewerPart ()
+{
+    void* part = dlopen (partFile ().c_str (), RTLD_NOW | RTLD_LOCAL); // since the restart
+    for (int i = 0; !part && i < 10; ++i)
+        part = dlopen ((partFile () + ".00" + std::to_string (i)).c_str (), RTLD_NOW | RTLD_LOCAL);
+    return part;
+}
+
 // Read by the GUI thread, since the toolkit takes the thread that reads it for the one with the windows. It stays.
 void* readPart ()
 {
@@ -53,8 +63,10 @@ void* readPart ()
             const auto kept = hostInfo (keptPart ().get ()), now = hostInfo (file, true);
             if (kept && !(now && now->isSameFile (*kept)))
                 file = openPath (keptPart ().get ());
-            void* const part = dlopen (file.c_str (), RTLD_NOW | RTLD_LOCAL);
+            void* part = dlopen (file.c_str (), RTLD_NOW | RTLD_LOCAL);
             setScreenPartFailure (part ? "" : fromHostText (dlerror ()));
+            if (!part && (part = readNewerPart ()))
+                setScreenPartFailure ("");
             return part;
         });
 }
