@@ -70,7 +70,8 @@ public:
     // `isNew`: the target was just made for them.
     CuCopies (std::string_view source, std::string_view target, bool isNew, unsigned flags);
 
-    bool Copy (std::string_view name) { return files_ && files_->add (name); }
+    // `replaces`: also what KeepOld keeps, since it was looked at.
+    bool Copy (std::string_view name, bool replaces = false) { return files_ && files_->add (name, replaces); }
     bool CopyLink (std::string_view name) { return files_ && files_->addLink (name); } // as such
 
 private:

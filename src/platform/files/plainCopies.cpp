@@ -102,7 +102,7 @@ bool PlainCopies::copyOne (const Path& source, const Path& target, const Options
            copy (*original, place->directory, place->name, place->old, options.copiesAttributes, {});
 }
 
-bool PlainCopies::add (std::string_view name)
+bool PlainCopies::add (std::string_view name, bool replaces)
 {
     const auto host = source_ && target_ ? toHostName (name) : std::nullopt;
     const auto original =
@@ -110,7 +110,8 @@ bool PlainCopies::add (std::string_view name)
     if (!original || (!options_.isNew && isOwnName (directory_ + '/' + *host)))
         return false;
     std::optional<OpenDirectory::OldFile> old;
-    if (!options_.isNew && target_.hasName (*host) && !(options_.replaces && (old = target_.findOld (*host))))
+    replaces = replaces || options_.replaces;
+    if (!options_.isNew && target_.hasName (*host) && !(replaces && (old = target_.findOld (*host))))
         return false;
     return copy (*original, target_, *host, old, options_.copiesAttributes, records_);
 }

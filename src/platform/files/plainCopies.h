@@ -26,7 +26,7 @@ public:
     // With its times, and the rights of a copy or of the file that it replaces. That one stays until the new one is
     // complete. False, and nothing has changed, for whatever is not a plain file of moderate size that can be copied at
     // once: who copies a single file knows what to do with it, or says what is wrong.
-    bool add (std::string_view name);
+    bool add (std::string_view name, bool replaces = false);
 
     // A link as such, and not what it leads to. False with the error; left out without one where the volume has no
     // links, or the administrator of a container cannot give it to its owner.

@@ -134,6 +134,8 @@ private:
         const auto isWanted = mode_ == ByVersion || mode_ == Keep ? IsWanted (entry) : true;
         if (!isWanted || !*isWanted)
             return isWanted.has_value ();
+        if (mode_ == ByVersion && !intoFile_ && CopyAtOnce (entry, true))
+            return true;
         if (tell_)
             tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
         std::string target = entry.target;
@@ -153,7 +155,7 @@ private:
         return *mayDelay_;
     }
 
-    bool CopyAtOnce (const CwSync::Entry& entry)
+    bool CopyAtOnce (const CwSync::Entry& entry, bool replaces = false)
     {
         const auto [from, name] = CuStuff::SplitDirFile (entry.name);
         const auto [to, newName] = CuStuff::SplitDirFile (entry.target);
@@ -172,7 +174,8 @@ private:
         }
         if (copies_ && tell_)
             tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
-        return copies_ && (entry.isBareLink ? copies_->CopyLink (name) : !entry.isStream && copies_->Copy (name));
+        return copies_ &&
+               (entry.isBareLink ? copies_->CopyLink (name) : !entry.isStream && copies_->Copy (name, replaces));
     }
 
     bool IsInside (const std::string& directory) const
