@@ -113,7 +113,11 @@ bool PlainCopies::add (std::string_view name, bool replaces)
     replaces = replaces || options_.replaces;
     if (!options_.isNew && target_.hasName (*host) && !(replaces && (old = target_.findOld (*host))))
         return false;
-    return copy (*original, target_, *host, old, options_.copiesAttributes, records_);
+    if (!copy (*original, target_, *host, old, options_.copiesAttributes, records_))
+        return false;
+    if (old) // not every volume tells the new file from the one that was to go at the restart
+        keepAtRestart ({programPath (directory_ + '/' + *host)});
+    return true;
 }
 
 // The new link belongs to whom the original does, or the administrator would follow what somebody else has made.

@@ -651,14 +651,17 @@ TEST_F (Files, areDeletedLaterOnVolumesThatKnowNoBirths)
     std::filesystem::create_directory (host / "volume");
     if (!isMounted ("none", "volume", "ramfs"))
         GTEST_SKIP () << "Only the administrator can mount.";
-    put ("volume/log");
+    put ("volume/log"), put ("volume/copy"), put ("copy", "fresh");
     ASSERT_TRUE (moveAtRestart (path + "volume\\log"));
+    ASSERT_TRUE (moveAtRestart (path + "volume\\copy"));
+    EXPECT_TRUE (PlainCopies (path, path + "volume", {.replaces = true}).add ("copy"));
     std::filesystem::last_write_time (host / "volume/log", {}); // who used it has gone on
     const std::string list = homeDirectory () + "/restart";
     const std::string text = "an earlier start" + readFile ({programPath (list)})->substr (36);
     std::ofstream (list) << text;
     finishDelayedMoves ();
     EXPECT_FALSE (std::filesystem::exists (host / "volume/log"));
+    EXPECT_EQ (get ("volume/copy"), "fresh");
 }
 
 TEST_F (Files, canBeWrittenWithTheRightsOfWhatTheyReplace)
