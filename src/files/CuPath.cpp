@@ -46,7 +46,7 @@ std::string join (std::string path, std::string_view piece)
     return path.append (piece.substr (piece.starts_with ('\\') ? 1 : 0));
 }
 
-// A slash beside another separator adds nothing, as on this host: data/\file is what "data/" ^ "file" gives.
+// A slash beside another separator adds nothing, as on this host.
 std::string withBackslashes (std::string_view path)
 {
     std::string text;
@@ -315,17 +315,12 @@ std::optional<std::string> CuPath::FromFileLink (std::string_view link)
     return CuWithoutUrlEscapes (path);
 }
 
-// A variable of the host in front of a program's path, as in "%HOME%\\jobs.log", makes a mixture of both.
 std::string CuPath::FromHostForm (std::string_view path)
 {
-    if (!path.starts_with ('/'))
-    {
-        const bool isAddress = path.find ("://") != path.npos || CuStartsWith (path, "mailto:");
-        return isAddress ? std::string (path) : withBackslashes (path);
-    }
-    std::string text (path);
-    std::ranges::replace (text, '\\', '/'); // one that belongs to a name is still encoded here
-    return platform::programPath (platform::toHostText (text));
+    if (path.starts_with ('/'))
+        return platform::withDrive (path);
+    const bool isAddress = path.find ("://") != path.npos || CuStartsWith (path, "mailto:");
+    return isAddress ? std::string (path) : withBackslashes (path);
 }
 
 std::string CuPath::MakeAbsolute (std::string_view path, std::string_view base, bool baseIsDirectory)

@@ -25,6 +25,10 @@ std::optional<std::string> hostPath (const Path& path);
 // from the host's current directory.
 std::string programPath (std::string_view hostPath);
 
+// A path as people write it: one of the host's own, "/srv/data", gets its drive, others stay. Behind a variable of the
+// host, as in "%HOME%\jobs.log", separators are a mixture.
+std::string withDrive (std::string_view path);
+
 // One bit for each letter in use; bit 0 is A:.
 std::uint32_t driveMask ();
 

@@ -110,16 +110,6 @@ std::string convertList (std::string_view list, char from, char to, Convert conv
     return result;
 }
 
-// Scripts may write a directory as people of this host do.
-std::string toDriveDirectory (std::string_view directory)
-{
-    std::string path (directory);
-    if (!path.starts_with ('/'))
-        return path;
-    std::ranges::replace (path, '\\', '/');
-    return programPath (toHostText (path));
-}
-
 std::string toHostDirectory (std::string_view directory)
 {
     return hostPath ({std::string (directory)}).value_or ("");
@@ -129,7 +119,7 @@ std::string toHostValue (Form form, std::string_view value, bool isForItself)
 {
     switch (form)
     {
-    case Form::Directory: return toHostDirectory (toDriveDirectory (value));
+    case Form::Directory: return toHostDirectory (withDrive (value));
     case Form::DirectoryList: return convertList (value, ';', ':', toHostDirectory);
     case Form::Text: break;
     }
@@ -153,7 +143,7 @@ std::vector<std::string> readStoredPath ()
         for (const std::string_view piece : split (list, ';'))
             if (!piece.empty () && foldHostName (piece).find (itself) == std::string::npos &&
                 std::ranges::none_of (known, [&] (auto one) { return isSameName (one, piece); }))
-                directories.push_back (toDriveDirectory (expandEnvironment (piece)));
+                directories.push_back (withDrive (expandEnvironment (piece)));
     }
     return directories;
 }
@@ -302,11 +292,11 @@ std::string toDriveDirectories (std::string_view list)
         const bool isBetween = list[start] == '/' || next.starts_with ('/') || next.substr (0, 3).ends_with (":\\");
         if (list[end] == ';' || (list[end] == ':' && end != start + 1 && isBetween))
         {
-            result += toDriveDirectory (list.substr (start, end - start)) + ';';
+            result += withDrive (list.substr (start, end - start)) + ';';
             start = end + 1;
         }
     }
-    return result + toDriveDirectory (list.substr (start));
+    return result + withDrive (list.substr (start));
 }
 
 bool setEnvironment (std::string_view name, std::optional<std::string_view> value)

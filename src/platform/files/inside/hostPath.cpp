@@ -376,6 +376,15 @@ std::string programPath (std::string_view hostPath)
     return isBelow (host, tree) ? namesBelow (host, "C:", tree) : namesBelow (host, "Z:", "");
 }
 
+std::string withDrive (std::string_view path)
+{
+    std::string text (path);
+    if (!text.starts_with ('/'))
+        return text;
+    std::ranges::replace (text, '\\', '/'); // one that belongs to a name is still encoded here
+    return programPath (toHostText (text));
+}
+
 std::string finalPathOf (const std::string& host)
 {
     std::string name = "Z:", directory;
