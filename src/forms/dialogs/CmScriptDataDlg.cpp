@@ -58,6 +58,12 @@ unsigned frameOf (std::uint32_t options, bool canCancel)
                          : UiDialog::Sizable | UiDialog::MinimizeBox | UiDialog::MaximizeBox;
     return canCancel ? frame : frame | UiDialog::NoCloseBox;
 }
+
+// What a picture takes of the window's width.
+int roomOf (const CuButtonBitmaps& picture)
+{
+    return picture.Width () > 0 ? picture.Width () + pictureGap : 0;
+}
 }
 
 class CmScriptDataDlg::MyCompoData : public CmCompoData
@@ -311,7 +317,7 @@ std::unique_ptr<CmScriptDataDlg::MyCompoData> CmScriptDataDlg::NewForm () const
 
 bool CmScriptDataDlg::Fill (MyCompoData& form, bool fitsWindow)
 {
-    const int left = picture_.Width () > 0 ? picture_.Width () + pictureGap : 0;
+    const int left = roomOf (picture_);
     if (fitsWindow)
         form.SetHostArea ({left, 0, width () - left, height ()});
     CmCompoData::Options options;
@@ -339,9 +345,8 @@ bool CmScriptDataDlg::MakeForm (bool isPlaced)
     if (!isPlaced)
     {
         // The form alone has found room on the screen; beside a picture it may have to become narrower.
-        const int picture = picture_.Width () > 0 ? picture_.Width () + pictureGap : 0;
         const int most = std::max (width (), CuWorkAreaWidth () - besideWindow);
-        CuCenterWindow (*this, {std::min (width () + picture, most), height ()});
+        CuCenterWindow (*this, {std::min (width () + roomOf (picture_), most), height ()});
     }
     LimitSize ();
     ChooseDefaultButton ();
@@ -374,11 +379,10 @@ void CmScriptDataDlg::LimitSize ()
     if (!IsSizable ())
         return setFixedSize (size ());
     constexpr int leastHeight = 100, leastHeightWithTabs = 200;
-    const int picture = picture_.Width () > 0 ? picture_.Width () + pictureGap : 0;
     const CwSetVarLayoutMetrics& metrics = form_->Metrics ();
     const int wanted =
         std::max (form_->GetRequiredWidth (), form_->GetButtonRowEnd () + metrics.leftMargin + metrics.rightMargin);
-    setMinimumSize (std::min (wanted + picture, width ()),
+    setMinimumSize (std::min (wanted + roomOf (picture_), width ()),
                     std::min (height (), form_->HasSeveralTabPages () ? leastHeightWithTabs : leastHeight));
     grip_ = new QSizeGrip (this);
     grip_->resize (gripSize, gripSize);
