@@ -64,9 +64,10 @@ void* readPart ()
             if (kept && !(now && now->isSameFile (*kept)))
                 file = openPath (keptPart ().get ());
             void* part = dlopen (file.c_str (), RTLD_NOW | RTLD_LOCAL);
-            setScreenPartFailure (part ? "" : fromHostText (dlerror ()));
-            if (!part && (part = readNewerPart ()))
-                setScreenPartFailure ("");
+            const std::string reason = part ? "" : fromHostText (dlerror ());
+            if (!part)
+                part = readNewerPart ();
+            setScreenPartFailure (part ? "" : reason);
             return part;
         });
 }
