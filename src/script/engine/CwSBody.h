@@ -223,7 +223,7 @@ struct CwSBuiltinCall
     CwSOperands operands; // one for each parameter, then the further ones; without a record, as the call has them
     std::vector<std::string_view> names {}; // of those, if any has one
     bool isPrivileged = false;              // CALLZRP
-    bool isWaiting = false;                 // the function for events is called before the script goes on
+    bool servesEvents = false;              // the function for events is called before the script goes on
     CwSTypeDesc result;                     // what the code behind the call counts on; VOID: anything
     CwSType resultCode = CwSType::Void;
 };

@@ -321,7 +321,7 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
         if (!CallBuiltin (call, frame, pc->a, call.record, nullptr))
             goto failed;
         if (IsServiceDue ()) [[unlikely]]
-            if (!Serve (pc->a == CwSNowhere || call.isWaiting))
+            if (!Serve (pc->a == CwSNowhere || call.servesEvents))
                 goto stopped;
         NEXT ();
     }

@@ -49,7 +49,7 @@ protected:
 };
 
 // A script that begins with the user's session is there before the panel.
-bool hasTray ()
+bool waitForTray ()
 {
     if (!platform::hasScreen ())
         return false;
@@ -79,7 +79,7 @@ bool CuTrayIcon::Set (const QIcon& icon, std::string_view tip)
             platform::callGui ([this] { icon_.reset (); });
         return true;
     }
-    if (!hasTray ())
+    if (!waitForTray ())
         return CuFail (10693, {"Fehler beim Setzen eines Tray Icons: [*]", "Could not set a tray icon: [*]"},
                        CuSysError (platform::error::notSupported, "Shell_NotifyIcon"));
     platform::callGui (
