@@ -85,8 +85,7 @@ private:
 bool isFileAsWritten (const std::string& name)
 {
     const bool isFull = name.starts_with ('/') || name.starts_with ("\\\\") || name.substr (0, 3).ends_with (":\\");
-    return isFull && name.find ('%') != name.npos &&
-           fileAttributes ({name.starts_with ('/') ? programPath (name) : name}).has_value ();
+    return isFull && name.find ('%') != name.npos && fileAttributes ({withDrive (name)}).has_value ();
 }
 
 std::string expandWords (std::string_view text)
@@ -220,18 +219,18 @@ private:
         if (std::equal (name.begin (), name.end (), nothing.begin (), nothing.end (),
                         [] (char a, char b) { return (a | 0x20) == b; }))
             return "Z:\\dev\\null";
-        const auto path = hostPath ({name.starts_with ('/') ? programPath (name) : name, is64_});
+        const auto path = hostPath ({withDrive (name), is64_});
         std::error_code isGone;
         if (path && std::filesystem::is_fifo (*path, isGone)) // to open one can take for ever
             isPlain_ = false;
         return path ? programPath (*path) : name;
     }
 
-    std::string writtenArgument (std::string name)
+    std::string writtenArgument (const std::string& name)
     {
         if (!actsAsRoot ())
             return name;
-        std::string path = name.starts_with ('/') ? programPath (name) : std::move (name);
+        std::string path = withDrive (name);
         std::ranges::replace (path, '/', '\\');
         const WrittenFile& file = writtenFiles_.emplace_back (newHostPath ({fullPath (path), is64_}).value_or (""));
         if (file.path ().empty () && failure_ == error::none)

@@ -2,6 +2,7 @@
 
 #include "platform/files/drives.h"
 #include "platform/inside/hostText.h"
+#include "platform/names.h"
 #include "platform/programs/environment.h"
 
 #include <gtest/gtest.h>
@@ -269,11 +270,14 @@ TEST (CommandLine, writesAndReadsFiles)
 {
     const std::filesystem::path folder = std::filesystem::temp_directory_path () / "velantis command lines";
     std::filesystem::create_directories (folder);
-    const std::string file = platform::programPath ((folder / "a $(id).txt").string ());
-    EXPECT_EQ (printed ("eins > \"" + file + "\""), "");
-    EXPECT_EQ (printed ("zwei >> \"" + file + "\""), "");
-    EXPECT_EQ (outputOf (platform::startCommand (command ("/bin/cat"), "< \"" + file + "\"")), "[eins][zwei]");
-    EXPECT_TRUE (std::filesystem::exists (folder / "a $(id).txt"));
+    const std::filesystem::path one = folder / "a $(id).txt", other = folder / "\xCE\xA9.txt"; // Omega
+    for (const std::string& file : {platform::programPath (one.string ()), platform::fromHostText (other.string ())})
+    {
+        EXPECT_EQ (printed ("eins > \"" + file + "\""), "");
+        EXPECT_EQ (printed ("zwei >> \"" + file + "\""), "");
+        EXPECT_EQ (outputOf (platform::startCommand (command ("/bin/cat"), "< \"" + file + "\"")), "[eins][zwei]");
+    }
+    EXPECT_TRUE (std::filesystem::exists (one) && std::filesystem::exists (other));
     std::filesystem::remove_all (folder);
 }
 
