@@ -438,6 +438,8 @@ void UiTree::mousePressEvent (QMouseEvent* event)
         return markClicked (*place.item);
     }
     QTreeWidget::mousePressEvent (event);
+    if (event->button () == Qt::LeftButton && !place.item && canUnselect && selectionMode () == SingleSelection)
+        clearSelection (); // newer versions of the toolkit leave it
 }
 
 void UiTree::keyPressEvent (QKeyEvent* event)

@@ -145,7 +145,7 @@ TEST (CmCompoDataSlider, hasRoomForTheNumbersOfAWiderRange)
     {
         return std::ranges::all_of (dialog.findChildren<QLabel*> (),
                                     [&] (const QLabel* label) {
-                                        return label->width () >= label->sizeHint ().width () &&
+                                        return label->width () + 1 >= label->sizeHint ().width () && // rounded
                                                !label->geometry ().intersects (slider.geometry ());
                                     });
     };
