@@ -90,10 +90,11 @@ std::size_t CuStuff::VariableValues::Replace (std::string& text) const
             const char after = end == text.size ()                             ? '\\'
                                : next != replaced.end () && next->first == end ? marker_
                                                                                : text[end];
-            // A path of this host goes on behind a slash, perhaps its own last one. Elsewhere, as in "text/plain",
-            // slashes divide no paths.
-            const bool isHostPath = value.size () > 1 && value.front () == '/';
-            const bool goesOn = after == '\\' || (isHostPath && (after == '/' || value.back () == '/'));
+            // A full path with slashes, "/srv" or "C:/srv", goes on behind one, perhaps its own last one. Elsewhere, as
+            // in "text/plain", they divide no paths.
+            const bool isFull = value.size () > 1 && (value.front () == '/' || value[1] == ':');
+            const bool hasSlashes = isFull && value.find ('/') != value.npos;
+            const bool goesOn = after == '\\' || (hasSlashes && (after == '/' || value.back () == '/'));
             if (!(isSeparator (before) || isSeparator (value.front ())) || !(goesOn || isSeparator (value.back ())))
                 continue;
         }

@@ -106,6 +106,7 @@ TEST (ReplaceFromList, putsVariablesBack)
     list.Set ("None", "");
     list.Set ("App", "/opt/app");
     list.Set ("Data", "/srv/data/");
+    list.Set ("Jobs", "D:\\jobs/new");
     struct Case
     {
         const char* text;
@@ -124,6 +125,7 @@ TEST (ReplaceFromList, putsVariablesBack)
         {"/mnt/opt/app", true, "/mnt/opt/app", 0},
         {"//opt/app/x", true, "//opt/app/x", 0},
         {"/srv/data/x", true, "%Data%x", 1},
+        {"D:\\jobs/new/x", true, "%Jobs%/x", 1},
     };
     for (const Case& c : cases)
     {
