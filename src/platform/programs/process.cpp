@@ -210,13 +210,16 @@ void endFamily (pid_t first, std::string_view mark)
 }
 
 // How much of an argument stands in front of a path, if it is one: "--file=", "of=", "-o" or, before a drive, "-xzf".
+// Patterns and formats hold none: "^dir=C:\x", "dir=C:\\x", "-f%C:\t%e".
 std::size_t optionLength (std::string_view text)
 {
     const std::size_t equals = text.find ('='), drive = text.find (":\\");
     std::size_t length = equals + 1; // 0 without one
     if (text.starts_with ('-') && (drive < equals || equals == text.npos))
         length = drive == text.npos ? 2 : std::max<std::size_t> (drive, 3) - 1;
-    return text.substr (0, length).find_first_of (" /\\:") == text.npos ? std::min (length, text.size ()) : 0;
+    const bool isOption =
+        text.substr (0, length).find_first_of (" /\\:%^$*?&#|([{") == text.npos && text.find (":\\\\") == text.npos;
+    return isOption ? std::min (length, text.size ()) : 0;
 }
 
 // Backslashes stand in patterns and sentences, too, and behind domains. A path leads to what is there, or names a new

@@ -61,6 +61,11 @@ TEST (Process, getsExactlyTheseArguments)
                    command ("/usr/bin/printf", {"[%s]", "--my-file=Z:\\usr\\a b", "of=Z:\\usr/x", "-oZ:\\usr\\",
                                                 "-xfZ:\\a=b", "/D=Z:\\usr", "a b=Z:\\usr"}))),
                "[--my-file=/usr/a b][of=/usr/x][-o/usr/][-xf/a=b][/D=Z:\\usr][a b=Z:\\usr]");
+
+    // Patterns and formats are no paths, whatever drive they name.
+    EXPECT_EQ (outputOf (Process::start (command (
+                   "/usr/bin/printf", {"[%s]", "^Dir=Z:\\usr", "Dir=Z:\\\\usr", "s#d=Z:\\usr#x#", "-f%Z:\\t%e"}))),
+               "[^Dir=Z:\\usr][Dir=Z:\\\\usr][s#d=Z:\\usr#x#][-f%Z:\\t%e]");
 }
 
 TEST (Process, splitsParametersAsProgramsExpect)
