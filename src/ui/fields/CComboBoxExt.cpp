@@ -14,6 +14,7 @@
 #include <QListView>
 #include <QPalette>
 #include <QPointer>
+#include <QSignalBlocker>
 #include <QTimer>
 
 #include <algorithm>
@@ -366,7 +367,11 @@ void CComboBoxExt::focusOutEvent (QFocusEvent* event)
             typedList_->popup ()->hide (); // it would get the next letter
         TakeTyped ();
     }
-    QComboBox::focusOutEvent (event);
+    {
+        // The toolkit would choose what was typed also when another window comes.
+        const QSignalBlocker quiet (event->reason () == Qt::ActiveWindowFocusReason ? lineEdit () : nullptr);
+        QComboBox::focusOutEvent (event);
+    }
 
     // Where the typed item has disabled the next field, the focus came back. What is typed now is for the one behind.
     const bool isForward = event->reason () == Qt::TabFocusReason;

@@ -331,7 +331,7 @@ EndFunction
         ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
         UiWindow window (&dialog);
         dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
-        window.type ("carl");
+        window.type (isCancelled ? "Carl" : "carl");
         dialog.takeLog ();
         QApplication::activePopupWidget ()->close (); // what fits
         if (isCancelled)
