@@ -323,7 +323,7 @@ void CComboBoxExt::TakeTyped ()
     if (before < 0 || itemText (before) != lineEdit ()->text ())
         setCurrentIndex (keepsTexts_ ? findText (platform::toQt (text_)) : ItemLikeText ());
     PutText (platform::toQt (text_));
-    if (!keepsTexts_ && currentIndex () >= 0 && currentIndex () != before)
+    if (!keepsTexts_ && !text_.empty () && currentIndex () >= 0 && currentIndex () != before)
         Q_EMIT activated (currentIndex ()); // it was typed, and is chosen only now
 }
 

@@ -342,6 +342,19 @@ EndFunction
     }
 }
 
+TEST (CmCompoDataCombo, hasNoValueYetForWhoeverPassesAnEmptyEntry)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("V", {.isNull = true, .extended = {}});
+    FormDialog dialog (oneField ("Type=Combo\nSearchMode=ListAny\nNullable=Y\nDisplay=|Anna\nValues=0|1\n"), values);
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    const CmCompoDataField& field = *dialog.form.FindField ("V");
+    dialog.form.FocusControl (field.Main ());
+    UiWindow (&dialog).key (Qt::Key_Tab);
+    EXPECT_TRUE (dialog.form.GetValue (field).isNull);
+}
+
 // A limit is for what is typed. Where the value must keep it too, the user hears of it.
 TEST (CmCompoDataCombo, keepsTextsBeyondItsLimit)
 {
