@@ -3,11 +3,19 @@
 #include "base/CuFormat.h"
 #include "platform/names.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace
 {
 constexpr int twipsPerQuote = 360;
+
+// Whether no word follows the text before this token in its line.
+bool endsLine (const CuHtmlToken& token) noexcept
+{
+    constexpr const char* tags[] = {"p", "li", "br", "ul", "ol", "blockquote"};
+    return std::ranges::any_of (tags, [&] (const char* tag) { return token.IsTag (tag); });
+}
 }
 
 void CuSimpleHtml2Rtf::Tokenize (std::string_view html)
@@ -16,9 +24,15 @@ void CuSimpleHtml2Rtf::Tokenize (std::string_view html)
     text_ = "{\\rtf1\\ansi\\uc1\\f0 ";
     list_ = List::None;
     opened_ = closed_ = 0;
+    last_ = '\0';
     for (std::size_t at = 0; at < tokens.size (); ++at)
     {
         const CuHtmlToken& token = tokens[at];
+        if (last_ == '\n')
+        {
+            text_ += endsLine (token) ? "" : " ";
+            last_ = ' ';
+        }
         if (token.IsTag ("blockquote"))
         {
             opened_ += !token.isClosing && !token.isEmpty;
@@ -92,18 +106,22 @@ void CuSimpleHtml2Rtf::OpenList (List list, int quotes)
 void CuSimpleHtml2Rtf::AppendCharacter (char32_t character)
 {
     const auto append = [&] (std::uint32_t unit) { CuAppendFormat (text_, "\\u[*]?", unit); };
+    last_ = '\0';
     if (character < 0x10000)
         return append (character);
     append (0xD800 + ((character - 0x10000) >> 10));
     append (0xDC00 + (character & 0x3FF));
 }
 
+// Line ends part words, where no blank does. Readers of RTF leave them out.
 void CuSimpleHtml2Rtf::AppendText (std::string_view text)
 {
-    for (char before = '\0'; !text.empty ();)
+    while (!text.empty ())
     {
         const char c = text[0];
         std::size_t length = 1;
+        if (last_ == '\n' && c != '\n' && c != ' ')
+            text_ += ' ';
         if (const auto unit = platform::readEncodedUnit (text))
         {
             AppendCharacter (*unit);
@@ -111,18 +129,17 @@ void CuSimpleHtml2Rtf::AppendText (std::string_view text)
         }
         else if (c == '\t')
             text_ += "\\tab ";
-        else if (c == '\n') // parts words; readers of RTF leave it out
-            text_ += before == ' ' || before == '\n' ? "" : " ";
         else if (c >= 0x80)
             CuAppendFormat (text_, "\\'[*]", CuSpec {2, CuSpec::Hexadecimal | CuSpec::ZeroFill},
                             static_cast<std::uint8_t> (c));
-        else
+        else if (c != '\n')
         {
             if (c == '\\' || c == '{' || c == '}')
                 text_ += '\\';
             text_ += c;
         }
         text.remove_prefix (length);
-        before = c;
+        if (c != '\n' || last_ != ' ')
+            last_ = c;
     }
 }

@@ -22,4 +22,5 @@ private:
     std::string text_;
     List list_ = List::None;
     int opened_ = 0, closed_ = 0; // block quotes that have not been written yet
+    char last_ = '\0';            // of the text in this line
 };
