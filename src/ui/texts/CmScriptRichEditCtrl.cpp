@@ -327,7 +327,8 @@ QTextEdit& CmScriptRichEditCtrl::GetEditor () const
 
 void CmScriptRichEditCtrl::SetContent (std::string_view rtf)
 {
-    const int caret = edit_->textCursor ().position ();
+    const bool isInUse = window ()->focusWidget () == edit_.get ();
+    const int caret = isInUse ? edit_->textCursor ().position () : 0;
     if (rtf.empty ())
         edit_->clear ();
     else

@@ -33,7 +33,8 @@ public:
 
     QTextEdit& GetEditor () const;
 
-    // A new text, which the user cannot undo. The caret stays where it is: a handler may set one while somebody writes.
+    // A new text, which the user cannot undo. It is shown from its start, unless somebody is at work in the field: a
+    // handler may set one while he writes.
     void SetContent (std::string_view rtf);
     std::string GetContent (bool isPlain = false) const;
     bool IsEmpty () const;

@@ -88,12 +88,16 @@ TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
     EXPECT_EQ (behind.GetContent (true), "a\n\n");
 
     TestEditor written;
+    written.GetEditor ().setFocus ();
     for (const char* const letter : {"a", "b", "c"})
     {
         written.Type (letter);
         written.SetContent (written.GetContent ());
     }
     EXPECT_EQ (written.GetContent (true), "abc");
+    written.GetEditor ().clearFocus ();
+    written.SetContent (written.GetContent ());
+    EXPECT_EQ (written.GetEditor ().textCursor ().position (), 0) << "is read from its start";
 
     TestEditor steps;
     steps.SetContent (toRtf ("<ol>\n<li>a</li>\n<li>b</li>\n<li>c</li>\n</ol>"));
