@@ -233,7 +233,7 @@ bool CmEmbeddedData::RebuildIfRequested (bool& isRebuilt, const CuDataVarList* v
     mustRebuild_ = haveEarlierPagesChanged_ = false;
     first_ = values ? *values : PresetValues ();
     if (!values && IsFormActive ())
-        BuildInPlace ();
+        BuildInPlace (true);
     else
         BuildForm ();
     committed_.reset ();
@@ -257,11 +257,12 @@ void CmEmbeddedData::RebuildWithValues (const CuDataVarList& values)
         return WhenIdle ([this, values] { RebuildWithValues (values); });
     const QScopedValueRollback rebuilding (isRebuilding_, true);
     first_ = values;
-    BuildInPlace ();
+    BuildInPlace (false);
 }
 
-// Whoever is at work in the form stays on its page and in its field, and types on behind what stands there.
-void CmEmbeddedData::BuildInPlace ()
+// Whoever is at work in the form stays on its page and in its field, and types on behind what stands there. Where a
+// script has asked for the new form, its handlers may lead him elsewhere.
+void CmEmbeddedData::BuildInPlace (bool mayLeadElsewhere)
 {
     const int page = form_ ? form_->CurrentPage () : CmCompoData::AllPages;
     const CmCompoDataField* const field = form_ ? form_->CurrentField () : nullptr;
@@ -273,7 +274,7 @@ void CmEmbeddedData::BuildInPlace ()
 
     page_.setUpdatesEnabled (false);
     BuildForm ();
-    if (form_)
+    if (form_ && !(mayLeadElsewhere && form_->HasHandlerFocused ()))
     {
         form_->FocusField (page, name);
         if (const CmCompoDataField* const same = form_->CurrentField (); same && same->Main ()->GetWndText () == text)

@@ -82,7 +82,7 @@ private:
     bool LoadDefinition ();
     bool Build (MyCompoData& form);
     void BuildForm ();
-    void BuildInPlace ();
+    void BuildInPlace (bool mayLeadElsewhere);
     void PlacePanel ();
     void NoteLostValues ();
     CuDataVarList PresetValues ();

@@ -163,6 +163,7 @@ public:
 
     // Without a page, on that of the field.
     void FocusField (std::optional<int> page, std::string_view variable);
+    bool HasHandlerFocused () const noexcept { return hasHandlerFocused_; } // some field, with FocusField
     bool FocusControl (CmCompoDataConn* control);
 
     // The window is the part of the control that has the focus.
@@ -311,6 +312,7 @@ private:
     std::set<std::string> failing_; // handlers whose latest run failed
     bool hasFailedAgain_ = false;   // the latest failure was not its handler's first in a row
     int busy_ = 0;
+    bool hasHandlerFocused_ = false;
     std::vector<CwSMsg> checkMessages_;
     CuNameValueList extendedTexts_; // by variable
 

@@ -203,6 +203,7 @@ void CmCompoData::FocusField (std::optional<int> page, std::string_view variable
     CmCompoDataField* const field = variable.empty () ? nullptr : FindField (variable); // texts need no name
     if (!page && !field)
         return;
+    hasHandlerFocused_ |= IsBusy ();
     if (const int wanted = field ? field->page : *page; wanted != AllPages)
         SelectPage (wanted);
     if (field)

@@ -245,6 +245,31 @@ TEST (CmEmbeddedData, ShowsAnotherPageWhereItsScriptHasTakenTheCurrentOne)
     window.run ();
 }
 
+// What its script has changed may ask for another field. A new size does not.
+TEST (CmEmbeddedData, GoesWhereTheHandlersOfTheNewPageLead)
+{
+    const UiDriver user;
+    Window window;
+    Page& page = window.page;
+    page.text = "[Velantis]\nRequired=N\nA\nB\nC\n[Data|A]\nType=Text\nConfig=A\n[Data|B]\nType=Text\nConfig=B\n"
+                "[Data|C]\nType=Text\nConfig=C\n[Handler|Main@]\nFunction DataOnInit_A ()\n  DataSetFocus (\"C\")\n"
+                "EndFunction\n";
+    user.expect ("Page",
+                 [&] (UiWindow& shown)
+                 {
+                     shown.bringToFront ();
+                     page.Form ()->FocusField ({}, "B");
+                     page.RebuildWithValues (page.CollectValues ());
+                     shown.type ("b");
+                     page.MarkRefresh ();
+                     page.show ();
+                     shown.type ("c");
+                     EXPECT_EQ (page.value ("B") + "|" + page.value ("C"), "b|c");
+                     shown.end ();
+                 });
+    window.run ();
+}
+
 TEST (CmEmbeddedData, SaysWhyThereIsNoForm)
 {
     const UiDriver user;
