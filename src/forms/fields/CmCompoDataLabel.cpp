@@ -43,10 +43,13 @@ bool Func_DataLabel_SetText (CwSCall& call)
                         auto* const label = static_cast<CmCompoDataStatic*> (field.Main ());
                         label->isFixed = true;
                         label->SetWndText (call.Text (1));
-                        // Texts of definitions have their line breaks already. More would hide the end of a full label.
+                        // Texts of definitions have their line breaks already. More must not push other lines out of
+                        // sight, and a label of one line shows more without any.
                         QLabel& shown = *label->GetControl ();
-                        const auto lines = shown.text ().count (u'\n') + 1;
-                        shown.setWordWrap (shown.height () >= (lines + 1) * shown.fontMetrics ().height ());
+                        const bool hasLines = shown.text ().contains (u'\n');
+                        shown.setWordWrap (true);
+                        shown.setWordWrap (hasLines ? shown.heightForWidth (shown.width ()) <= shown.height ()
+                                                    : shown.height () >= 2 * shown.fontMetrics ().height ());
                         return true;
                     });
 }

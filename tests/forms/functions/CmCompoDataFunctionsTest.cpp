@@ -1,4 +1,5 @@
 #include "../FormDialog.h"
+#include "base/CuFormat.h"
 #include "forms/form/CmCompoDataConn.h"
 #include "forms/form/CmCompoDataControls.h"
 
@@ -67,7 +68,7 @@ Max=9
 Type=Label
 Config=Label
 Description=Before
-Lines=2
+Lines=4
 [Handler|All@]
 Function Log (sText As String)
   DataInternalMagic ("log", sText)
@@ -174,13 +175,20 @@ TEST (CmCompoDataFunctions, showNoPassword)
 TEST (CmCompoDataFunctions, keepTheTextsOfLabelsInSight)
 {
     const UiDriver user;
-    for (const std::string secondLine : {"", " & CnvI2S (10, \"c\") & \"end\""})
+    const struct
     {
-        FormDialog dialog (withHandler ("DataLabel_SetText (\"Label\", Duplicate (999, \"word \")" + secondLine + ")"));
+        int words;
+        const char* more;
+        bool isWrapped;
+    } cases[] = {{999, "", true}, {20, " & ccNewLine & \"end\"", true}, {999, " & ccNewLine & \"end\"", false}};
+    for (const auto& [words, more, isWrapped] : cases)
+    {
+        FormDialog dialog (
+            withHandler (CuFormat ("DataLabel_SetText (\"Label\", Duplicate ([*], \"word \")[*])", words, more)));
         ASSERT_TRUE (dialog.build ()) << takeMessages ();
         dialog.form.CallDataOnCustomAction (*dialog.form.FindField ("Text"), "");
         const auto* const label = static_cast<CmCompoDataStatic*> (dialog.form.FindField ("Label")->Main ());
-        EXPECT_EQ (label->GetControl ()->wordWrap (), secondLine.empty ());
+        EXPECT_EQ (label->GetControl ()->wordWrap (), isWrapped) << words << more;
     }
 }
 
