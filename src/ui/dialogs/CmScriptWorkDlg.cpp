@@ -1,6 +1,8 @@
 #include "ui/dialogs/CmScriptWorkDlg.h"
 
 #include "base/CuText.h"
+#include "platform/time.h"
+#include "platform/ui/activeWindow.h"
 #include "platform/ui/text.h"
 #include "report/CuMsgSink.h"
 #include "ui/texts/CmStyleList.h"
@@ -55,7 +57,7 @@ void CmScriptWorkDlg::prepare ()
     ok_ = new QPushButton (QStringLiteral ("&Ok"), this);
     ok_->setDefault (true);
     ok_->hide ();
-    connect (ok_, &QPushButton::clicked, this, [this] { isClosed_ = true; });
+    connect (ok_, &QPushButton::clicked, this, [this] { cancelled (); });
 
     const int line = platform::TextMeasure (font ()).lineHeight ();
     const bool isBeside = look_.pictureAt != Top && look_.pictureAt != Bottom;
@@ -151,5 +153,8 @@ void CmScriptWorkDlg::ShowCloseButton ()
 
 void CmScriptWorkDlg::cancelled ()
 {
-    isClosed_ = isClosed_ || (ok_ && !ok_->isHidden ());
+    if (!ok_ || ok_->isHidden ())
+        return;
+    platform::lastDeed () = platform::tickCount64 (); // he waits for what comes next
+    isClosed_ = true;
 }

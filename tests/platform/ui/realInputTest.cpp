@@ -8,6 +8,7 @@
 #include "ui/buttons/CmIconButton.h"
 #include "ui/buttons/CmMenuButton.h"
 #include "ui/buttons/CmODButton.h"
+#include "ui/dialogs/CmScriptWorkDlg.h"
 #include "ui/dialogs/CwWorkingDlg.h"
 #include "ui/fields/CComboBoxExt.h"
 #include "ui/fields/CmVEdit_Int.h"
@@ -17,6 +18,7 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractItemView>
+#include <QAbstractScrollArea>
 #include <QAccessible>
 #include <QApplication>
 #include <QDrag>
@@ -518,6 +520,24 @@ TEST (RealInput, whoeverStopsTheWorkAnswersAtOnce)
     EXPECT_TRUE (QTest::qWaitFor ([&] { return work.answer != 0; }));
     hand.join ();
     EXPECT_EQ (work.answer, CwMsgBox::AnswerNo);
+}
+
+// Also from the lines that he has read.
+TEST (RealInput, whoeverClosesTheLogAnswersAtOnce)
+{
+    const RealDisplay display;
+    CmScriptWorkDlg log (nullptr, {.title = "Log"});
+    log.present ();
+    log.ShowCloseButton ();
+    display.show (log);
+    log.findChild<QAbstractScrollArea*> ()->setFocus ();
+    QTest::qWait (2200);
+    std::thread hand ([] { std::system ("xdotool key Return sleep 0.4 key n"); });
+    EXPECT_TRUE (QTest::qWaitFor ([&] { return log.IsClosed (); }));
+    CwMsgBoxOptions options;
+    options.timeout = 4;
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo, options), CwMsgBox::AnswerNo);
+    hand.join ();
 }
 
 TEST (RealInput, returnIsForTheDefaultButtonOnAllDesktops)
