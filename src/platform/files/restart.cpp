@@ -8,6 +8,7 @@
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/place.h"
 #include "platform/files/pinned.h"
+#include "platform/inside/hostText.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -117,13 +118,17 @@ bool moveAtRestart (const Path& from, const std::optional<Path>& to)
 
 void keepAtRestart (const Path& path)
 {
-    if (readBootLines (listFile ()).lines.empty ()) // as nearly always
+    const std::string known = hostText (listFile ()); // read fast: it may be long, and a copy asks for each file
+    if (known.find ('\t') == known.npos)              // as nearly always
         return;
     const auto host = hostPath (path);
-    const std::string name = host ? programPath (realPath (*host)) : std::string ();
+    const std::string real = host ? realPath (*host) : std::string (), name = programPath (real);
+    // A new file in the place of one that was to be deleted stays anyway.
+    const std::string deletion = name + "\t\t" + birthOf (hostInfo (real)), replacement = '\t' + name + '\t';
     const auto isMeant = [&] (const std::string& line)
-    { return line.starts_with (name + "\t\t") || line.find ('\t' + name + '\t') != line.npos; };
-    if (!name.empty ())
+    { return line == deletion || line.find (replacement) != line.npos; };
+    if (!name.empty () &&
+        (known.find ('\n' + deletion + '\n') != known.npos || known.find (replacement) != known.npos))
         changeBootLines (listFile (),
                          [&] (BootLines& list) { return list.current && std::erase_if (list.lines, isMeant) > 0; });
 }
