@@ -426,20 +426,23 @@ QItemSelectionModel::SelectionFlags UiTree::selectionCommand (const QModelIndex&
 {
     const auto command = QTreeWidget::selectionCommand (index, event);
     const bool unselects = event && (!index.isValid () || command & QItemSelectionModel::Deselect);
-    return unselects && !canUnselect && selectionMode () == SingleSelection ? QItemSelectionModel::NoUpdate : command;
+    const bool isDone = isPressedBeside_ && event && event->type () == QEvent::MouseButtonRelease;
+    const bool stays = unselects && (isDone || !canUnselect) && selectionMode () == SingleSelection;
+    return stays ? QItemSelectionModel::NoUpdate : command;
 }
 
 void UiTree::mousePressEvent (QMouseEvent* event)
 {
     const Hit place = hit (event->position ().toPoint ());
+    isPressedBeside_ = event->button () == Qt::LeftButton && !place.item;
     if (event->button () == Qt::LeftButton && place.part == Part::Mark && markClicked)
     {
         setCurrentItem (place.item);
         return markClicked (*place.item);
     }
     QTreeWidget::mousePressEvent (event);
-    if (event->button () == Qt::LeftButton && !place.item && canUnselect && selectionMode () == SingleSelection)
-        clearSelection (); // newer versions of the toolkit leave it
+    if (isPressedBeside_ && canUnselect && selectionMode () == SingleSelection)
+        clearSelection (); // older versions of the toolkit do it at the release, newer ones never
 }
 
 void UiTree::keyPressEvent (QKeyEvent* event)

@@ -169,5 +169,5 @@ private:
     void tellCurrent ();
 
     QPersistentModelIndex dropTarget_, insertItem_; // which may go at any time
-    bool insertBehind_ = false, isTelling_ = false, isToldLater_ = false;
+    bool insertBehind_ = false, isTelling_ = false, isToldLater_ = false, isPressedBeside_ = false;
 };

@@ -88,6 +88,24 @@ TEST (TreeFields, keepWhatAHandlerChooses)
         }
 }
 
+// Whoever does not let people choose nothing is asked once, and his choice stays when the button goes up.
+TEST (TreeFields, tellOnceOfAClickBesideTheRows)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("V", {"1"});
+    FormDialog dialog (
+        "[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nType=Table\nTable=1|||Red|Green\n[Handler|All@]\n"
+        "Function DataOnChange_V (uData As Struct DataChange)\n  DataInternalMagic (\"Log\", \"none\")\n"
+        "  DataSetValue (\"V\", \"2\")\nEndFunction\n",
+        std::move (values));
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    QWidget& rows = *UiWindow (&dialog).find<UiTree> ()->viewport ();
+    QTest::mouseClick (&rows, Qt::LeftButton, {}, rows.rect ().bottomLeft () + QPoint (9, -9));
+    EXPECT_EQ (dialog.takeLog (), "none");
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, "2");
+}
+
 // A timer's handler does not wait until the form of a row is closed.
 TEST (TreeFields, areFilledWhileARowIsOpen)
 {
