@@ -7,6 +7,9 @@
 
 static bool isPathOfFile (std::string_view text)
 {
+    constexpr std::size_t longestPath = 4096; // of this host; others are looked for directory by directory
+    if (text.size () > longestPath)
+        return false;
     const std::string path = CuPath::FromHostForm (text);
     return path.substr (0, 3).ends_with (":\\") && CuPathExists (path);
 }

@@ -60,3 +60,17 @@ TEST (PrintConsole, keepsNobodyWaitingWhileTheProgramRuns)
     process->end ();
     std::filesystem::remove (file);
 }
+
+// Texts in UTF-8 are looked for on the disk, since a path may be called so. A style sheet begins with "/", too.
+TEST (PrintConsole, writesLongTextsAtOnce)
+{
+    std::string text;
+    for (int i = 0; i < 100000; ++i)
+        text += "/* gr\xC3\xBCn */\n";
+    testing::internal::CaptureStdout ();
+    const auto start = std::chrono::steady_clock::now ();
+    CuStuff::PrintConsole (text);
+    platform::flushOutput ();
+    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (5));
+    EXPECT_EQ (testing::internal::GetCapturedStdout (), text);
+}
