@@ -3,18 +3,17 @@
 #include "base/CuFormat.h"
 #include "platform/names.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace
 {
 constexpr int twipsPerQuote = 360;
 
-// Whether no word follows the text before this token in its line.
+// Whether no word follows the text before this token in its line. A paragraph goes on behind plain text.
 bool endsLine (const CuHtmlToken& token) noexcept
 {
-    constexpr const char* tags[] = {"p", "li", "br", "ul", "ol", "blockquote"};
-    return std::ranges::any_of (tags, [&] (const char* tag) { return token.IsTag (tag); });
+    return token.IsTag ("br") || token.IsTag ("ul") || token.IsTag ("ol") || token.IsClosingTag ("p") ||
+           token.IsClosingTag ("li") || token.IsClosingTag ("blockquote");
 }
 }
 
