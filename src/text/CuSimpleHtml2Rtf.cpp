@@ -119,7 +119,8 @@ void CuSimpleHtml2Rtf::AppendText (std::string_view text)
     {
         const char c = text[0];
         std::size_t length = 1;
-        if (last_ == '\n' && c != '\n' && c != ' ')
+        const bool isBlank = c == ' ' || c == '\t';
+        if (last_ == '\n' && c != '\n' && !isBlank)
             text_ += ' ';
         if (const auto unit = platform::readEncodedUnit (text))
         {
@@ -139,6 +140,6 @@ void CuSimpleHtml2Rtf::AppendText (std::string_view text)
         }
         text.remove_prefix (length);
         if (c != '\n' || last_ != ' ')
-            last_ = c;
+            last_ = isBlank ? ' ' : c;
     }
 }

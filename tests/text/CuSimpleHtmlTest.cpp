@@ -45,6 +45,7 @@ TEST (SimpleHtml, becomesRtf)
         {"a < b", "a < b"},
         {"<p>two\r\nwords, \nand more</p>\r\n", "two words, and more\\par\n"},
         {"<b>two</b>\r\nwords", "\\b two\\b0  words"},
+        {"a\n\tb\t\nc", "a\\tab b\\tab c"},
         {"two\n<p>words</p>", "two words\\par\n"},
         {"<p>\na\n</p><b>a </b>\nb\n  c\n<i>d</i>&#8364;\ne\n", "a\\par\n\\b a \\b0 b  c \\i d\\i0 \\u8364? e"},
         {"<i class='x'>a</i>&lt;b&gt;", "a\\i0 <b>"},
