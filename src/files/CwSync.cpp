@@ -9,7 +9,6 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
-#include "files/CuReplaceFile.h"
 #include "files/CuSearchTexts.h"
 #include "files/CuWalk.h"
 #include "platform/files/leftovers.h"
@@ -50,8 +49,12 @@ public:
             progress_ (CuFormat ({"Durchsuche Verzeichnis \"[*]\"", "Searching directory \"[*]\""}, path));
 
         const auto found = Read (path);
-        if (!found && platform::lastError () == platform::error::accessDenied && flags_ & CwSync::SkipDenied)
+        const platform::ErrorCode error = found ? platform::error::none : platform::lastError ();
+        if (error == platform::error::accessDenied && flags_ & CwSync::SkipDenied)
             return skip ();
+        if ((error == platform::error::fileNotFound || error == platform::error::pathNotFound) &&
+            flags_ & CwSync::Quiet)
+            return true;
         if (!found)
             return CuFail (11321,
                            {"Fehler beim Durchsuchen des Verzeichnisses \"[*]\": [*]",
@@ -253,9 +256,7 @@ bool plan (std::vector<CwSync::Entry>& entries, std::string_view source, unsigne
         parts.name = "*.*";
         flags |= flags & CwSync::AutoRecursive ? CwSync::Recursive : 0u;
     }
-    else if (!CuDrive::FileExists (source) &&
-             (!(flags & CwSync::Recursive) ||
-              (isQuiet && !CuDrive::DirExists (directory) && CuFile::IsMissing (source))))
+    else if (!CuDrive::FileExists (source) && !(flags & CwSync::Recursive))
         return isQuiet || CuFail (11317, CuSearchTexts::NoEntry, source);
 
     CuStrVar plain (directory);

@@ -150,8 +150,9 @@ TEST_F (Walk, directoriesWithoutAccessAreSkippedOnlyWhenAsked)
     EXPECT_TRUE (succeeded);
     EXPECT_EQ (recorder.DeniedCount (), 1u);
     std::vector<CwSync::Entry> entries;
-    EXPECT_FALSE (CwSync::Plan (entries, path + "top\\sub\\deep\\d.txt", CwSync::Recursive | CwSync::Quiet))
-        << "nobody knows whether it is there";
+    for (const char* const file : {"top\\sub\\deep\\d.txt", "TOP\\sub\\deep\\d.txt"})
+        EXPECT_FALSE (CwSync::Plan (entries, path + file, CwSync::Recursive | CwSync::Quiet))
+            << "nobody knows whether it is there";
     ASSERT_EQ (seteuid (self), 0);
     std::filesystem::permissions (host / "top/sub", std::filesystem::perms::owner_all);
 }
