@@ -664,6 +664,21 @@ TEST_F (Files, areDeletedLaterOnVolumesThatKnowNoBirths)
     EXPECT_EQ (get ("volume/copy"), "fresh");
 }
 
+// What was to take its place at the restart would bring an old one back.
+TEST_F (Files, staysDeletedAfterItWasReplacedMeanwhile)
+{
+    std::filesystem::create_directory (host / "in");
+    put ("in/a"), put ("in/a.000"), put ("a", "fresh");
+    ASSERT_TRUE (moveAtRestart (path + "in\\a.000", path + "in\\a"));
+    EXPECT_TRUE (PlainCopies (path, path + "in", {.replaces = true}).add ("a"));
+    std::filesystem::remove (host / "in/a");
+    const std::string list = homeDirectory () + "/restart";
+    const std::string text = "an earlier start" + readFile ({programPath (list)})->substr (36);
+    std::ofstream (list) << text;
+    finishDelayedMoves ();
+    EXPECT_FALSE (std::filesystem::exists (host / "in/a"));
+}
+
 TEST_F (Files, canBeWrittenWithTheRightsOfWhatTheyReplace)
 {
     put ("old");
