@@ -149,10 +149,8 @@ void CmScriptExplorerCtrl::Fill (const CwSTree& tree, const CwSTable* columns, S
                            [] (const UiTreeItem& item) { return static_cast<const Item&> (item).node->isFolder; });
     tree_->setRootIsDecorated (!Has (KeepOpen | NoLinesAtRoot | NoButtons));
     tree_->setItemsExpandable (!Has (KeepOpen));
-    // The list then shows the directories at the top, which may be marked nowhere else. Where only one directory can
-    // have marks, they would be cleared, so there has to be something new to see or to mark.
-    const bool marksOnlyInList = HasColumns () && Has (SelectInList) && !Has (SelectInTree) && !IsHierarchical ();
-    tree_->canUnselect = !Has (OneDirectory) || ListsMoreAtTop () || marksOnlyInList;
+    // The list then shows what is at the top. Without one, the marks of one directory would go for nothing to see.
+    tree_->canUnselect = HasColumns () || !Has (OneDirectory);
     const bool isRestored = LoadState ();
     if (Has (OpenAll | KeepOpen))
         CuStuff::TreeExpandAll (*tree_, nullptr, CuStuff::TreeAction::Expand);

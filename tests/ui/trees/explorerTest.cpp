@@ -150,14 +150,15 @@ TEST (CmScriptExplorerCtrl, spreadsMarks)
     one.ClickBesideItems ();
     EXPECT_EQ (one.Marked (), "a\\a1:1 ") << "a click beside the items leads to no other directory";
 
-    for (const std::uint64_t more : {std::uint64_t (0), std::uint64_t (Explorer::OneDirectory)})
+    for (const std::uint64_t more : {+Explorer::Flat, Explorer::Flat | Explorer::OneDirectory,
+                                     Explorer::Flat | Explorer::OneDirectory | Explorer::SelectInTree})
     {
-        TestExplorer inList (Explorer::FilesInTree | Explorer::SelectInList | Explorer::Flat |
-                             Explorer::AddDirectories | more);
+        TestExplorer inList (Explorer::FilesInTree | Explorer::SelectInList | Explorer::AddDirectories | more);
         inList.Choose ("a1");
         inList.ClickBesideItems ();
-        inList.Key (1, Qt::Key_Space);
-        EXPECT_EQ (inList.Marked (), "a:1 ") << "which no other directory lists";
+        for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Down, Qt::Key_Space})
+            inList.Key (1, key);
+        EXPECT_EQ (inList.Marked (), "a:1 b:1 ") << "which no other directory lists";
     }
 
     TestExplorer explorer (inTree, nullptr);
