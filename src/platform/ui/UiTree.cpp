@@ -434,15 +434,21 @@ QItemSelectionModel::SelectionFlags UiTree::selectionCommand (const QModelIndex&
 void UiTree::mousePressEvent (QMouseEvent* event)
 {
     const Hit place = hit (event->position ().toPoint ());
-    isPressedBeside_ = event->button () == Qt::LeftButton && !place.item;
+    isPressedBeside_ = !place.item;
     if (event->button () == Qt::LeftButton && place.part == Part::Mark && markClicked)
     {
         setCurrentItem (place.item);
         return markClicked (*place.item);
     }
     QTreeWidget::mousePressEvent (event);
-    if (isPressedBeside_ && canUnselect && selectionMode () == SingleSelection)
-        clearSelection (); // older versions of the toolkit do it at the release, newer ones never
+}
+
+void UiTree::mouseReleaseEvent (QMouseEvent* event)
+{
+    const bool isBeside = isPressedBeside_ && !hit (event->position ().toPoint ()).item;
+    QTreeWidget::mouseReleaseEvent (event);
+    if (isBeside && canUnselect && selectionMode () == SingleSelection)
+        clearSelection (); // older versions of the toolkit would do it, newer ones never
 }
 
 void UiTree::keyPressEvent (QKeyEvent* event)

@@ -158,6 +158,7 @@ protected:
     QItemSelectionModel::SelectionFlags selectionCommand (const QModelIndex& index,
                                                           const QEvent* event = nullptr) const override;
     void mousePressEvent (QMouseEvent* event) override;
+    void mouseReleaseEvent (QMouseEvent* event) override;
     void keyPressEvent (QKeyEvent* event) override;
     void paintEvent (QPaintEvent* event) override;
     void drawRow (QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;

@@ -88,7 +88,7 @@ TEST (TreeFields, keepWhatAHandlerChooses)
         }
 }
 
-// Whoever does not let people choose nothing is asked once, and his choice stays when the button goes up.
+// Whoever does not let people choose nothing is asked once, and his choice stays. A click is one that ends there, too.
 TEST (TreeFields, tellOnceOfAClickBesideTheRows)
 {
     const UiDriver user;
@@ -100,8 +100,13 @@ TEST (TreeFields, tellOnceOfAClickBesideTheRows)
         "  DataSetValue (\"V\", \"2\")\nEndFunction\n",
         std::move (values));
     ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
-    QWidget& rows = *UiWindow (&dialog).find<UiTree> ()->viewport ();
-    QTest::mouseClick (&rows, Qt::LeftButton, {}, rows.rect ().bottomLeft () + QPoint (9, -9));
+    const UiTree& table = *UiWindow (&dialog).find<UiTree> ();
+    QWidget& rows = *table.viewport ();
+    const QPoint beside = rows.rect ().bottomLeft () + QPoint (9, -9);
+    QTest::mousePress (&rows, Qt::LeftButton, {}, beside);
+    QTest::mouseRelease (&rows, Qt::LeftButton, {}, table.visualItemRect (table.root ()).center ());
+    EXPECT_EQ (dialog.takeLog (), "");
+    QTest::mouseClick (&rows, Qt::LeftButton, {}, beside);
     EXPECT_EQ (dialog.takeLog (), "none");
     EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, "2");
 }
