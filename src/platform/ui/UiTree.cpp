@@ -447,6 +447,7 @@ void UiTree::mouseReleaseEvent (QMouseEvent* event)
 {
     const bool isBeside = isPressedBeside_ && !hit (event->position ().toPoint ()).item;
     QTreeWidget::mouseReleaseEvent (event);
+    isPressedBeside_ = false; // the next button may go up here that went down in a menu
     if (isBeside && canUnselect && selectionMode () == SingleSelection)
         clearSelection (); // older versions of the toolkit would do it, newer ones never
 }

@@ -109,6 +109,8 @@ TEST (TreeFields, tellOnceOfAClickBesideTheRows)
     QTest::mouseClick (&rows, Qt::LeftButton, {}, beside);
     EXPECT_EQ (dialog.takeLog (), "none");
     EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, "2");
+    QTest::mouseRelease (&rows, Qt::LeftButton, {}, beside);
+    EXPECT_EQ (dialog.takeLog (), "") << "a double click that has closed a menu";
 }
 
 // A timer's handler does not wait until the form of a row is closed.
