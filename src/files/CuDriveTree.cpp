@@ -26,8 +26,7 @@ bool isOutOfReach (std::string_view path)
     const auto full = CuHasWildcards (path) ? std::nullopt : CuPath::FullPath (path);
     if (!full)
         return false;
-    return !platform::fileAttributes (*full) && platform::lastError () != platform::error::fileNotFound &&
-           platform::lastError () != platform::error::pathNotFound;
+    return !platform::fileAttributes (*full) && !platform::isMissing (platform::lastError ());
 }
 
 bool deleteFile (const std::string& path, std::uint32_t attributes, const CuDrive::CbCopy& progress)

@@ -5,14 +5,6 @@
 #include "files/CuPath.h"
 #include "text/CuSplitPath.h"
 
-namespace
-{
-bool isMissing (platform::ErrorCode error)
-{
-    return error == platform::error::fileNotFound || error == platform::error::pathNotFound;
-}
-}
-
 std::string CuJoinPath (std::string_view directory, std::string_view name)
 {
     std::string path;
@@ -104,7 +96,7 @@ std::optional<std::vector<FINDDATA>> CuFindFile::ReadEntries (const std::string&
     const platform::ErrorCode error = platform::lastError ();
     const bool isSkipped = error == platform::error::accessDenied && flags_ & SkipDenied;
     deniedCount_ += isSkipped;
-    if (isMissing (error) || isSkipped)
+    if (platform::isMissing (error) || isSkipped)
         return std::vector<FINDDATA> ();
     CuFail (10137, CuSearchFailed, searched, CuSysError ());
     return std::nullopt;

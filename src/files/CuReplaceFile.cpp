@@ -71,8 +71,7 @@ bool CuFile::IsMissing (std::string_view path)
     const auto full = CuPath::FullPath (path);
     if (!full)
         return false;
-    return !platform::fileAttributes (*full) && (platform::lastError () == platform::error::fileNotFound ||
-                                                 platform::lastError () == platform::error::pathNotFound);
+    return !platform::fileAttributes (*full) && platform::isMissing (platform::lastError ());
 }
 
 bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, platform::Flush flush)

@@ -62,8 +62,7 @@ std::optional<std::vector<platform::FileInfo>> CuWalk::Read (const platform::Pat
         return std::nullopt;
     }
     auto entries = platform::listDirectory (directory, detail);
-    const platform::ErrorCode error = entries ? platform::error::none : platform::lastError ();
-    if (mayBeGone && (error == platform::error::fileNotFound || error == platform::error::pathNotFound))
+    if (!entries && mayBeGone && platform::isMissing (platform::lastError ()))
         return std::vector<platform::FileInfo> ();
     if (entries && !linkMask.empty ())
         nameLinks (*entries, directory, linkMask);

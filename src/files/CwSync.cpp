@@ -52,8 +52,7 @@ public:
         const platform::ErrorCode error = found ? platform::error::none : platform::lastError ();
         if (error == platform::error::accessDenied && flags_ & CwSync::SkipDenied)
             return skip ();
-        if ((error == platform::error::fileNotFound || error == platform::error::pathNotFound) &&
-            flags_ & CwSync::Quiet)
+        if (platform::isMissing (error) && flags_ & CwSync::Quiet)
             return true;
         if (!found)
             return CuFail (11321,

@@ -68,6 +68,12 @@ inline constexpr ErrorCode cannotAccessFile = 1920;
 inline constexpr ErrorCode invalidOperation = 4317;
 }
 
+// Whether nothing has that name, and not only that nobody may look.
+constexpr bool isMissing (ErrorCode code) noexcept
+{
+    return code == error::fileNotFound || code == error::pathNotFound;
+}
+
 // The number of this thread's latest failure.
 ErrorCode lastError () noexcept;
 void setLastError (ErrorCode code) noexcept;
