@@ -58,7 +58,8 @@ CwSOuterCall::CwSOuterCall (CwSMachine& machine, const CwSScriptFunction& functi
 bool CwSOuterCall::Run ()
 {
     const auto parameters = function_.node->parameters;
-    if (count_ > parameters.size () || (count_ < parameters.size () && !parameters[count_]->value)) [[unlikely]]
+    const auto isOptional = [] (const CwSVarDecl* parameter) { return parameter->value != nullptr; };
+    if (count_ > parameters.size () || !std::ranges::all_of (parameters.subspan (count_), isOptional)) [[unlikely]]
         return FailCount ();
     const bool ok = machine_.Execute (*function_.outerCall, machine_.FreePlace (), nullptr, this);
     machine_.engine_.inCallback_ = false;
