@@ -465,7 +465,13 @@ void CwSCheck::CheckArguments (const CwSFunc& function, std::span<const Operand>
         return static_cast<void> (count == 1 ? machine_.Fail (14648, CwSOneParameter, function.name)
                                              : machine_.Fail (14648, CwSManyParameters, function.name, count));
     for (std::size_t i = 0; i < arguments.size (); ++i)
-        Conversion (arguments[i], function.parameters[i]->type, {});
+    {
+        // The members of a structure that only the other file declares are not known here.
+        CwSTypeDesc type = function.parameters[i]->type;
+        const bool isKnown = type.Resolve (machine_.engine_.Structs ());
+        if (isKnown || !arguments[i].type || arguments[i].type->Type () != CwSType::ValueList)
+            Conversion (arguments[i], type, {});
+    }
 }
 
 void CwSCheck::Unnamed (std::size_t position)
