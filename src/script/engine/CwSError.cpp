@@ -145,10 +145,14 @@ std::string CwSMachine::Line (std::string_view text, const CwSObject* node)
 
 bool CwSMachine::Report (int id, std::string_view text, const CwSObject* node, bool isCatchable)
 {
-    const std::string line = Line (text, node);
+    std::string line = Line (text, node);
     if (check)
-        return check->Error (id, line,
+    {
+        if (const CwSMessage inner = CwSMessage::Take (); !inner.text.empty ())
+            line += '\n' + inner.text;
+        return check->Error (id, std::move (line),
                              node ? node : check->node); // some errors do not tell their place, but findings do
+    }
     CuMsgLines::Buffer (id).AddLine ("[*]", line);
     engine_.errorsCatchable_ = engine_.errorsCatchable_ && isCatchable;
     return false;

@@ -253,7 +253,12 @@ bool CwSMachine::LinkGlobal (const CwSVarDecl& declaration)
     CwSValue value;
     if (!firstValue (value))
         return false;
-    if (value.Compare (known->value) == 0 || (check && !(value.IsGiven () && known->value.IsGiven ())))
+    const auto isSame = [&]
+    {
+        const CuMsgSuppress quiet; // a check does not know all values, so some cannot be compared
+        return value.Compare (known->value) == 0;
+    };
+    if (isSame () || (check && !(value.IsGiven () && known->value.IsGiven ())))
     {
         if (check)
             check->DefinedAgain (declaration, *known);

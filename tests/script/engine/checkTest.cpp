@@ -49,6 +49,16 @@ TEST (Check, namesFileLineAndSourceInTheLanguageOfTheUser)
                                "not used (except for assignment of values) within the function.\n");
     EXPECT_EQ (check ("FUNCTION Main\n  IF 1\nENDFUNCTION"),
                "s.qtz (2): QTZ/E14624: At \"1\": Missing opening bracket '(' at expression start.\n");
+    EXPECT_EQ (
+        check ("FUNCTION Main\n  PrintLine (\"a\" * 2)\nENDFUNCTION"),
+        "s.qtz (2): QTZ/E14640: At \"\"a\" * 2\": A numeric operator cannot be used on a value of type STRING.\n"
+        "Texts are joined by &; calculations between them need brackets. CnvS2I and CnvS2F turn a text into a "
+        "number.\n");
+    EXPECT_EQ (check ("DIM gi AS INTEGER = Main ()\nDIM gi AS INTEGER = Main ()\n"
+                      "FUNCTION Main AS INTEGER RETURN (Main (gi)) ENDFUNCTION"),
+               "s.qtz (3): QTZ/E14648: At \"Main (gi)\": The function \"Main\" expects 0 parameters.\n"
+               "s.qtz (2): QTZ/W2: At \"DIM gi AS INTEGER = Main ()\": The global variable \"gi\" is defined "
+               "multiple times. Other definition in file \"s.qtz\", line 1.\n");
     CuSetLanguage (CuGerman);
     EXPECT_EQ (
         check (script),
