@@ -108,9 +108,10 @@ bool CWizardScript::RunFunction (const std::string& name, std::span<const CwSVal
     runningName_.clear ();
     window_.CloseScriptDialogs ();
     // Not where the error is in a function that it calls.
-    if (const CwSScriptFunction* const function = ok ? nullptr : engine_.FindFunction (name);
-        function && function->node->parameters.size () != arguments.size ())
-        CuFail (0, {"Der Wizard ruft sie so auf: [*]", "The wizard calls it like this: [*]"}, shown);
+    if (const CwSScriptFunction* const function = engine_.FindFunction (name);
+        !ok && (!function || function->node->parameters.size () != arguments.size ()))
+        CuMsgLines::Buffer (0).AppendFormat (
+            {"\nDer Wizard ruft sie so auf: [*]", "\nThe wizard calls it like this: [*]"}, shown);
     if (!ok || !result)
         return ok;
     *result = std::move (value);

@@ -234,6 +234,8 @@ TEST_F (WizardScript, reportsWhatFails)
          "after the function name's prefix \"VxepDefinePage_\"."},
         {"FUNCTION VxepDefineAction_Other () AS STRUCT VxAction\nENDFUNCTION\n", Failed,
          "Missing entry point \"VxepFinishAction_Other\" for the action with id \"Other\"."},
+        {"; FUNCTION VxepPrepareWizard is missing\n", Failed,
+         "Undefined function \"VxepPrepareWizard\".\nThe wizard calls it like this: VxepPrepareWizard ()"},
         {"FUNCTION VxepPrepareWizard ()\nVxSetActionOrder ({ \"Do\", \"do\" })\nENDFUNCTION\n", Failed,
          "action \"Do\" is repeated on list position 2."},
         {"FUNCTION VxepPrepareWizard ()\nVxSetActionLine (\"x\")\nENDFUNCTION\n", Failed,
