@@ -325,7 +325,6 @@ private:
     };
     unsigned named_ = 0, known_ = 0;
     CwSPlace breakOnFinish_ = CwSNowhere;
-    // Events wait for the end of an assignment: their function may change the same variable. But whoever has waited for
-    // one with WaitEvent may go on with what it has brought.
+    // Events wait for the end of an assignment: their function may change the same variable.
     bool isAssigning_ = false, takesTime_ = false;
 };

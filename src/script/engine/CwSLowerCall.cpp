@@ -731,7 +731,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     CwSBuiltinCall& builtin = code_.Keep (CwSBuiltinCall {.record = record, .name = call.name});
     builtin.isPrivileged = call.isZrp;
     const bool takesTime = record && record->flags & CwSFuncDef::LongRunning;
-    builtin.servesEvents = takesTime && (!isAssigning_ || CuStrIEqual (call.name, "WaitEvent"));
+    builtin.servesEvents = takesTime && !isAssigning_;
     takesTime_ |= takesTime;
     if (!record && call.hasNamedArguments)
         for (const CwSNamedExpr& argument : call.arguments)

@@ -70,11 +70,6 @@ TEST (CwScript, deliversEventsBetweenStatements)
                          "  RETURN (i)\n"
                          "ENDFUNCTION\n"
                          "FUNCTION Wait () AS BOOL RETURN (WaitEvent ()) ENDFUNCTION\n"
-                         "FUNCTION Heard () AS STRING\n"
-                         "  DIM s AS STRING\n"
-                         "  s = WaitEvent () ? s : gs\n"
-                         "  RETURN (s)\n"
-                         "ENDFUNCTION\n"
                          "FUNCTION Find () AS STRING gs = gs & FindExe (\"none\") RETURN (gs) ENDFUNCTION\n"
                          "FUNCTION Waits () AS INTEGER\n"
                          "  DIM i AS INTEGER\n"
@@ -93,15 +88,13 @@ TEST (CwScript, deliversEventsBetweenStatements)
     EXPECT_EQ (script.Call ("Waits ()"), "1");
     script.engine.PostEvent ({1, 5, 0});
     EXPECT_EQ (script.Call ("Wait () & gs"), "False95");
-    script.engine.PostEvent ({1, 6, 0});
-    EXPECT_EQ (script.Call ("Heard ()"), "956");
 
     // Who looks at it behind a program that has taken its time would else start the next one.
     script.engine.PostEvent ({1, 4, 0});
-    EXPECT_EQ (script.Call ("FindExe (\"none\") & gs"), "9564");
+    EXPECT_EQ (script.Call ("FindExe (\"none\") & gs"), "954");
     // An assignment comes first, or what the function has written would be lost.
     script.engine.PostEvent ({1, 3, 0});
-    EXPECT_EQ (script.Call ("Find ()"), "95643");
+    EXPECT_EQ (script.Call ("Find ()"), "9543");
 }
 
 TEST (CwScript, reportsItsErrorAlsoWithoutLog)
