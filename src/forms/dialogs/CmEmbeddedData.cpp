@@ -275,11 +275,10 @@ void CmEmbeddedData::BuildInPlace (bool mayLeadElsewhere)
     page_.setUpdatesEnabled (false);
     BuildForm ();
     if (form_ && !(mayLeadElsewhere && form_->HasHandlerFocused ()))
-    {
         form_->FocusField (page, name);
-        if (const CmCompoDataField* const same = form_->CurrentField (); same && same->Main ()->GetWndText () == text)
-            same->Main ()->EditSetSel (selected);
-    }
+    if (const CmCompoDataField* const same = form_ ? form_->CurrentField () : nullptr;
+        same && same->variable && same->variable->config == name && same->Main ()->GetWndText () == text)
+        same->Main ()->EditSetSel (selected);
     if (auto* const edit = dynamic_cast<QTextEdit*> (page_.window ()->focusWidget ()))
     {
         QTextCursor cursor = edit->textCursor ();
