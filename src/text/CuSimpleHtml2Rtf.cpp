@@ -9,11 +9,10 @@ namespace
 {
 constexpr int twipsPerQuote = 360;
 
-// Whether no word follows the text before this token in its line. A paragraph goes on behind plain text.
+// Whether no word follows the text before this token in its line. Behind all others a paragraph goes on.
 bool endsLine (const CuHtmlToken& token) noexcept
 {
-    return token.IsTag ("br") || token.IsTag ("ul") || token.IsTag ("ol") || token.IsClosingTag ("p") ||
-           token.IsClosingTag ("li") || token.IsClosingTag ("blockquote");
+    return token.IsTag ("br") || token.IsClosingTag ("p") || token.IsClosingTag ("li");
 }
 }
 
