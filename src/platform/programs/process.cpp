@@ -210,15 +210,15 @@ void endFamily (pid_t first, std::string_view mark)
 }
 
 // How much of an argument stands in front of a path, if it is one: "--file=", "of=", "-o" or, before a drive, "-xzf".
-// Patterns and formats hold none: "^dir=C:\x", "dir=C:\\x", "-f%C:\t%e".
+// Patterns and formats hold none: "^dir=C:\x", "dir=C:\\x", "-f%C:\t%e". "--dir=C:\\x" was joined from "C:\" and "\x".
 std::size_t optionLength (std::string_view text)
 {
     const std::size_t equals = text.find ('='), drive = text.find (":\\");
     std::size_t length = equals + 1; // 0 without one
     if (text.starts_with ('-') && (drive < equals || equals == text.npos))
         length = drive == text.npos ? 2 : std::max<std::size_t> (drive, 3) - 1;
-    const bool isOption =
-        text.substr (0, length).find_first_of (" /\\:%^$*?&#|([{") == text.npos && text.find (":\\\\") == text.npos;
+    const bool isOption = text.substr (0, length).find_first_of (" /\\:%^$*?&#|([{") == text.npos &&
+                          (text.starts_with ('-') || text.find (":\\\\") == text.npos);
     return isOption ? std::min (length, text.size ()) : 0;
 }
 
