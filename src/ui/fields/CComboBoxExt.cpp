@@ -216,6 +216,7 @@ void CComboBoxExt::FitDropDownHeight ()
 void CComboBoxExt::SetText (std::string_view text)
 {
     text_ = text;
+    isTyped_ = false;
     if (lineEdit ())
         lineEdit ()->setText (platform::toQt (text));
 }
@@ -259,6 +260,7 @@ void CComboBoxExt::OnEdited ()
 {
     platform::keepOneLine (*lineEdit ());
     text_ = platform::fromQt (lineEdit ()->text ());
+    isTyped_ = true;
     if (currentIndex () >= 0) // else it would only forget what can be undone
     {
         const KeepTyped kept (*this);
@@ -323,8 +325,8 @@ void CComboBoxExt::TakeTyped ()
     if (before < 0 || itemText (before) != lineEdit ()->text ())
         setCurrentIndex (keepsTexts_ ? findText (platform::toQt (text_)) : ItemLikeText ());
     PutText (platform::toQt (text_));
-    if (!keepsTexts_ && !text_.empty () && currentIndex () >= 0 && currentIndex () != before)
-        Q_EMIT activated (currentIndex ()); // it was typed, and is chosen only now
+    if (std::exchange (isTyped_, false) && !keepsTexts_ && currentIndex () >= 0 && currentIndex () != before)
+        Q_EMIT activated (currentIndex ()); // it is chosen only now
 }
 
 int CComboBoxExt::ItemLikeText () const

@@ -99,6 +99,7 @@ private:
     std::string text_;
     const bool isSorted_;
     bool keepsTexts_ = false;
+    bool isTyped_ = false;      // since an entry was last taken; also where nothing is left of it
     bool completes_ = false;    // the last key has added something
     bool hasCompleted_ = false; // and the box has added the rest of an item
     QCompleter* typedList_ = nullptr;
