@@ -117,6 +117,11 @@ constexpr KeyPlace keyPlaces[] = {
     {134, 201}, {135, 202}, {110, 91},  {194, 129}, {223, 58},
 };
 
+// Four of these keys are named after their signs, and are where a keyboard has those. Above stand the American places.
+constexpr KeySymbol keySigns[] = {
+    {187, XKB_KEY_plus}, {188, XKB_KEY_comma}, {189, XKB_KEY_minus}, {190, XKB_KEY_period}};
+constexpr unsigned firstSign = 186;
+
 constexpr unsigned firstLetter = 'A', lastLetter = 'Z', firstFunction = 112, lastFunction = 135, keypadDecimal = 110;
 
 // Letters are where the layout has them; one without Latin letters has their keys here.
@@ -154,6 +159,8 @@ bool isKeypad (std::uint32_t symbol)
 // The connection is its own: the display server treats those differently that have asked for layouts.
 KeyMap::KeyMap ()
 {
+    for (const KeyPlace& known : keyPlaces)
+        places_[known.key] = known.code;
     const X11 display;
     if (!display ||
         !xkb_x11_setup_xkb_extension (display.get (), XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
@@ -176,6 +183,15 @@ KeyMap::KeyMap ()
             if (xkb_keymap_key_get_syms_by_level (map.get (), code, layout, level, &symbols) == 1)
                 symbols_[code * levels + level] = symbols[0];
         }
+
+    // Digits keep their keys: French keyboards have the minus with the 6. Nothing moves where there are no Latin
+    // letters, since people change between such a layout and an American one.
+    const bool isLatin = codeOfSymbol (XKB_KEY_a) != 0;
+    for (const KeySymbol& known : keySigns)
+        if (const auto own = std::find_if (places_.begin () + firstSign, places_.end (),
+                                           [&] (Code code) { return symbols_[code * levels] == known.symbol; });
+            isLatin && own != places_.end ())
+            std::swap (places_[known.key], *own);
 
     for (unsigned key = 255; key > 0; --key) // the general ones win over those for one side
         for (const Code code : codesOf (key))
@@ -202,9 +218,8 @@ std::vector<KeyMap::Code> KeyMap::codesOf (unsigned key) const
     for (const KeySymbol& known : keySymbols)
         if (known.key == key)
             codes.push_back (codeOfSymbol (known.symbol));
-    for (const KeyPlace& known : keyPlaces)
-        if (known.key == key)
-            codes.push_back (known.code);
+    if (key < places_.size ())
+        codes.push_back (places_[key]);
     std::erase (codes, 0);
     return codes;
 }

@@ -96,6 +96,7 @@ private:
 
     Code codeOfSymbol (std::uint32_t symbol) const;
 
+    std::array<Code, 256> places_ {};                    // of keys that are known by them
     std::array<std::uint32_t, 256 * levels> symbols_ {}; // by the codes of the keys
     std::array<std::uint8_t, 256> keys_ {};              // by their codes
 };
