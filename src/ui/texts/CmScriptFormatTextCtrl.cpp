@@ -181,8 +181,14 @@ bool CmScriptFormatTextCtrl::HasRing () const
 void CmScriptFormatTextCtrl::focusInEvent (QFocusEvent* event)
 {
     QAbstractScrollArea::focusInEvent (event);
-    if (const int links = text_.HotCount (); links > 0 && event->reason () == Qt::TabFocusReason)
-        FocusLink (0);
+    const int links = text_.HotCount ();
+    if (links > 0 && event->reason () == Qt::TabFocusReason)
+    {
+        // A window that opens comes here too: its text is read from the start, and the next Tab goes to the link. One
+        // that is too wide is seen where it begins.
+        const bool isSeen = viewport ()->rect ().contains (text_.Hot (0)->place.translated (Origin ()).bottomLeft ());
+        FocusLink (isSeen ? std::optional (0) : std::nullopt);
+    }
     else if (links > 0 && event->reason () == Qt::BacktabFocusReason)
         FocusLink (links - 1);
     viewport ()->update ();
