@@ -209,7 +209,8 @@ void CmCompoData::EnableField (CmCompoDataField& field, bool on, bool showsOrHid
         RepairFocus (from);
 }
 
-// The focus goes to the nearest control before the one that has lost it, else behind it.
+// The focus goes to the nearest control before the one that has lost it, else behind it. The names of the pages get it
+// only where the page has no field left: letters would be lost there, or turn the page.
 void CmCompoData::RepairFocus (CmCompoDataConn* from)
 {
     const auto takesFocus = [] (const CmCompoDataConn& control)
@@ -229,6 +230,9 @@ void CmCompoData::RepairFocus (CmCompoDataConn* from)
     if (std::ranges::none_of (std::ranges::subrange (controls_.begin (), place) | std::views::reverse, focus) &&
         std::ranges::none_of (place, controls_.end (), focus))
         window_->setFocus ();
+    const bool isAmongNames = currentPane_ && IsChoosingPageByKey ();
+    if (const CmCompoDataConn* const first = isAmongNames ? FirstControl (*currentPane_) : nullptr)
+        first->Window ()->setFocus (); // without selecting its text, which the next letter would replace
 }
 
 // ---- What hosts may do in their own way
