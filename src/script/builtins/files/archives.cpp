@@ -13,6 +13,7 @@
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace
 {
@@ -89,8 +90,17 @@ void selectEntries (CuArcEntries& entries, std::string_view subdirectory)
     std::string prefix (subdirectory);
     if (!prefix.empty () && !prefix.ends_with ('\\'))
         prefix += '\\';
+    // Of two directories that differ in letter case, the one that was asked for wins. What only the other one has comes
+    // along.
+    const auto rest = [&] (const CuArcEntry& entry)
+    { return CuStrLowerCopy (std::string_view (entry.name).substr (prefix.size ())); };
+    std::unordered_set<std::string> exact;
+    for (const CuArcEntry& entry : entries)
+        if (entry.name.starts_with (prefix))
+            exact.insert (rest (entry));
     for (CuArcEntry& entry : entries)
-        entry.selected = CuStartsWith (entry.name, prefix);
+        entry.selected =
+            CuStartsWith (entry.name, prefix) && (entry.name.starts_with (prefix) || !exact.contains (rest (entry)));
 }
 
 std::optional<std::string> targetOf (const CuArcEntry& entry, std::string_view directory, MyArcIO& io)
