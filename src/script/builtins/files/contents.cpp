@@ -48,6 +48,7 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
                  std::string_view replaced = {})
 {
     CuFileOut file;
+    file.SetSharedLog (append);
     file.SetReplaced (replaced);
     file.SetStart (lines.empty () ? "" : lines[0]);
     if (!file.Open (path, append, encoding))
@@ -55,7 +56,8 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
     for (const std::string_view line : lines)
     {
         appendLine (file.Pending (), line, file.HasLineFeeds ());
-        if (file.Pending ().Peek ().size () > block && !file.Flush ())
+        const bool isPiece = !append && file.Pending ().Peek ().size () > block; // what is added stays together
+        if (isPiece && !file.Flush ())
             return false;
     }
     return file.Flush () && file.Close ();
