@@ -111,6 +111,7 @@ bool CmCompoDataChoice::Change (CwSCall& call, std::initializer_list<const CwSet
                         const CmCompoData::Busy busy (form);
                         field.Main ()->SetWndRedraw (false);
                         fill (field);
+                        form.RepeatInitialValue (field);
                         field.Main ()->SetWndRedraw (true);
                         return true;
                     });

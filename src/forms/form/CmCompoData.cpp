@@ -10,6 +10,7 @@
 #include "ui/messages/CwMsgBox.h"
 
 #include <QApplication>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <ranges>
@@ -80,8 +81,11 @@ void CmCompoData::DestroyControls ()
 bool CmCompoData::RunStartEvents ()
 {
     using AutoBrowse = CwSetVarVar::AutoBrowse;
-    CallInitAll (AllPages);
-    CallChangeAll (CmCompoDataChange::Init, AllPages);
+    {
+        const QScopedValueRollback initial (showsInitialValues_, true);
+        CallInitAll (AllPages);
+        CallChangeAll (CmCompoDataChange::Init, AllPages);
+    }
     TellTrees (AllPages, false);
     TellTrees (AllPages, true);
 

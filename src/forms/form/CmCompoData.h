@@ -139,6 +139,9 @@ public:
     void SetValue (CmCompoDataField& field, const std::optional<CwDataVar>& value, std::optional<int> shift = {});
     void SetExtendedText (const CmCompoDataField& field, const std::optional<std::string>& text);
 
+    // For a field that has new entries: those that its first value needs may come from a handler.
+    void RepeatInitialValue (CmCompoDataField& field);
+
     void ClearFields (int page);
     void ResetFields (int page);
 
@@ -312,7 +315,7 @@ private:
     std::set<std::string> failing_; // handlers whose latest run failed
     bool hasFailedAgain_ = false;   // the latest failure was not its handler's first in a row
     int busy_ = 0;
-    bool hasHandlerFocused_ = false;
+    bool hasHandlerFocused_ = false, showsInitialValues_ = false;
     std::vector<CwSMsg> checkMessages_;
     CuNameValueList extendedTexts_; // by variable
 

@@ -73,6 +73,15 @@ void CmCompoData::SetExtendedText (const CmCompoDataField& field, const std::opt
         extendedTexts_.Remove (field.variable->config);
 }
 
+void CmCompoData::RepeatInitialValue (CmCompoDataField& field)
+{
+    const CwSetVarVar& variable = *field.variable;
+    const auto& first = variable.initialValue;
+    if (showsInitialValues_ && !variable.ignoresInitialValue && first && !first->value.empty () &&
+        GetValue (field).value.empty ())
+        SetFieldValue (field, ValueToControlState (variable, first).raw);
+}
+
 void CmCompoData::ClearField (CmCompoDataField& field)
 {
     const auto clear = field.variable->kind->clear;
@@ -101,7 +110,7 @@ void CmCompoData::ClearFields (int page)
 
 void CmCompoData::ResetFields (int page)
 {
-    const QScopedValueRollback undoable (keepsUndo_, true);
+    const QScopedValueRollback undoable (keepsUndo_, true), initial (showsInitialValues_, true);
     for (CmCompoDataField& field : fields_)
         if (field.variable && IsOnPage (field, page))
             SetValue (field, field.variable->initialValue);

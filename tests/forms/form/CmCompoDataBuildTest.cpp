@@ -89,6 +89,57 @@ TEST (CmCompoDataBuild, ChoosesWhereTheChosenFilesAre)
     EXPECT_EQ (field.Main ()->GetWndText (), "C:\\Chosen\\b.txt");
 }
 
+// What is chosen in one field decides what another one offers.
+TEST (CmCompoDataBuild, KeepsFirstValuesWhoseEntriesAHandlerBrings)
+{
+    CuDataVarList values;
+    for (const auto& [name, value] : {std::pair ("Country", "FR"), {"City", "L"}, {"Free", "Nice"}, {"Many", "P|L"}})
+        values.Set (name, {value});
+    FormDialog dialog (R"([Data]
+Country
+City
+Free
+Many
+[Data|Country]
+Config=Country
+Type=Combo
+Display=France|Germany
+Values=FR|DE
+[Data|City]
+Config=City
+Type=Combo
+[Data|Free]
+Config=Free
+Type=EditCombo
+[Data|Many]
+Config=Many
+Type=List
+Display=-
+Values=-
+[Handler|X@]
+Function DataOnChange_Country (uData As Struct DataChange)
+  Dim u As Struct ccDataVar = DataGetValue ()
+  Dim mss As Map String To String = { "Paris", "P", "Lyon", "L" }
+  If (u.sValue = "DE") mss = { "Leipzig", "L" } EndIf
+  DataCombo_SetText ("City", mss)
+  DataCombo_SetText ("Free", mss)
+  DataList_SetText ("Many", mss)
+EndFunction
+)",
+                       std::move (values));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    const auto valueOf = [&] (const char* name)
+    { return dialog.form.GetValue (*dialog.form.FindField (name)).value; };
+    dialog.form.RunStartEvents ();
+    EXPECT_EQ (valueOf ("City") + " " + valueOf ("Free") + " " + valueOf ("Many"), "L Nice P|L");
+    CmCompoDataField& country = *dialog.form.FindField ("Country");
+    dialog.form.SetValue (country, CwDataVar {"DE"});
+    dialog.form.CallDataOnChange (country, 0);
+    EXPECT_EQ (valueOf ("City"), "") << "another town, whose value is the same";
+    dialog.form.ResetFields (CmCompoData::AllPages);
+    EXPECT_EQ (valueOf ("City"), "L");
+}
+
 // A combo box with too many entries becomes a text with a button.
 TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
 {
