@@ -269,11 +269,16 @@ bool Func_DataSlider_Change (CwSCall& call)
 {
     using namespace CmCompoDataCall;
     return onField (call, usual, {&CmCompoDataKinds::Slider},
-                    [&call] (const CmCompoData&, const CmCompoDataField& field)
+                    [&call] (CmCompoData& form, CmCompoDataField& field)
                     {
                         auto& slider = *static_cast<CmCompoDataSlider*> (field.Main ());
                         QSlider& window = *slider.GetControl ();
                         const int position = window.value ();
+                        // The first value may have been beyond the range until now.
+                        const auto& first = field.variable->initialValue;
+                        const int wanted = first && !first->isNull ? std::atoi (first->value.c_str ()) : position;
+                        const bool isCut = wanted < position ? position == window.minimum ()
+                                                             : wanted > position && position == window.maximum ();
                         const std::optional<int> minimum = numberAt (call, 1), maximum = numberAt (call, 2);
                         slider.SliderSetRange (minimum.value_or (window.minimum ()),
                                                maximum.value_or (window.maximum ()));
@@ -281,6 +286,8 @@ bool Func_DataSlider_Change (CwSCall& call)
                             slider.SliderSetPos (*minimum);
                         else if (maximum && position > *maximum)
                             slider.SliderSetPos (*maximum);
+                        if (isCut)
+                            form.RepeatInitialValue (field, true);
                         if (const auto size = numberAt (call, 3))
                             window.setSingleStep (*size);
                         if (const auto size = numberAt (call, 4))

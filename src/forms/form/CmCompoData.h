@@ -139,8 +139,8 @@ public:
     void SetValue (CmCompoDataField& field, const std::optional<CwDataVar>& value, std::optional<int> shift = {});
     void SetExtendedText (const CmCompoDataField& field, const std::optional<std::string>& text);
 
-    // For a field that has new entries: those that its first value needs may come from a handler.
-    void RepeatInitialValue (CmCompoDataField& field);
+    // For a field that has new entries or limits: those that its first value needs may come from a handler.
+    void RepeatInitialValue (CmCompoDataField& field, bool isCut = false);
 
     void ClearFields (int page);
     void ResetFields (int page);

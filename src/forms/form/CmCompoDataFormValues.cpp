@@ -73,12 +73,12 @@ void CmCompoData::SetExtendedText (const CmCompoDataField& field, const std::opt
         extendedTexts_.Remove (field.variable->config);
 }
 
-void CmCompoData::RepeatInitialValue (CmCompoDataField& field)
+void CmCompoData::RepeatInitialValue (CmCompoDataField& field, bool isCut)
 {
     const CwSetVarVar& variable = *field.variable;
     const auto& first = variable.initialValue;
     if (showsInitialValues_ && !variable.ignoresInitialValue && first && !first->value.empty () &&
-        GetValue (field).value.empty ())
+        (isCut || GetValue (field).value.empty ()))
         SetFieldValue (field, ValueToControlState (variable, first).raw);
 }
 
