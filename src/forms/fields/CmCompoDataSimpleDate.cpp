@@ -435,6 +435,11 @@ void write (CmCompoDataField& field, const CwSetVarRaw& state)
         parts.assign (6, "");
     const auto number = [&parts] (std::size_t place) { return std::atoi (parts[place].c_str ()); };
     const auto [first, second] = halvesOf (field);
+    // The offered years move on with the time; where none is asked for, nobody would be told that an older one is lost.
+    if (!(field.variable->As<SimpleDate> ()->required & SimpleDate::Year))
+        for (const auto& [year, given] : {std::pair (first.year, number (2)), {second.year, number (5)}})
+            if (given > 0 && year->CbFindData (given) < 0)
+                year->CbAddString (std::to_string (given), given);
     first.Select (number (0), number (1), number (2));
     second.Select (number (3), number (4), number (5));
 }
