@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuFindCursor.h"
+#include "base/CuFormat.h"
 #include "base/CuInteger.h"
 #include "base/CuSort.h"
 #include "base/CuStr.h"
@@ -208,7 +209,8 @@ void CmScriptExplorerCtrl::ReadNodes (const CwSTree& tree, std::int64_t first, N
             node.isSelectable = !node.isDisabled && !CuStrIEqual (selectable, "n");
         }
         ReadIcons (tree, handle, node);
-        const std::string ownPath = path.empty () ? node.name : path + '\\' + node.name;
+        // A name may end with a backslash, as those of drives do.
+        const std::string ownPath = path.empty () ? node.name : CuFormat ("[*][*]", path, CuPathPiece {node.name});
         node.id = attribute ("Id");
         if (node.id.empty ())
             node.id = ownPath;
