@@ -14,5 +14,5 @@ namespace CuStuff
 void SaveTreeAndList (const std::string& key, const UiTree& tree, const UiReportList* list);
 
 // False where nothing is stored of the tree. `flags`: those of TreeRestoreState.
-bool LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list, unsigned flags = 0);
+bool LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list, unsigned flags);
 }

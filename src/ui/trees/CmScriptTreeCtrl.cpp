@@ -14,6 +14,7 @@
 #include "ui/messages/CwMsgBox.h"
 #include "ui/state/CuTreeListState.h"
 #include "ui/state/CuTreeView.h"
+#include "ui/state/CuWindowState.h"
 #include "ui/trees/CuCellText.h"
 #include "ui/trees/CuTreeMarks.h"
 
@@ -141,7 +142,7 @@ void CmScriptTreeCtrl::SetData (const CwSTable& catalogue, Setup setup)
     if (Has (Sorted))
         CuStuff::TreeSort (*tree_, nullptr,
                            [] (const UiTreeItem& item) { return !dynamic_cast<const Object*> (&item); });
-    const bool isRestored = CuStuff::LoadTreeAndList (setup_.key, *tree_, list_.get ());
+    const bool isRestored = CuStuff::LoadTreeAndList (setup_.key, *tree_, list_.get (), CuStuff::SelectStoredOnly);
     if (Has (SortByHand) && HasList ())
         list_->setSortMark (-1, false);
     if (Has (OpenAll | KeepOpen))
