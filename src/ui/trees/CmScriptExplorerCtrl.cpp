@@ -214,7 +214,7 @@ void CmScriptExplorerCtrl::ReadNodes (const CwSTree& tree, std::int64_t first, N
         node.id = attribute ("Id");
         if (node.id.empty ())
             node.id = ownPath;
-        ids_[CuStrLowerCopy (node.id)] = &node;
+        node.twin = std::exchange (ids_[CuStrLowerCopy (node.id)], &node);
         for (const Column& column : columns_)
             node.cells.push_back (column.attribute.empty () ? node.name : attribute (column.attribute));
         ReadNodes (tree, tree.GetFirstChild (handle).value_or (0), node, ownPath);

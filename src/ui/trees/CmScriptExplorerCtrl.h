@@ -98,6 +98,7 @@ private:
     struct Node
     {
         Node* parent = nullptr; // that of the first level stands for the whole tree
+        Node* twin = nullptr;   // an earlier one whose id differs in letter case at most
         std::vector<std::unique_ptr<Node>> children;
         std::string id, name, description;
         std::vector<std::string> cells; // one for each column of the list
@@ -204,7 +205,7 @@ private:
     Setup setup_;
     std::vector<Column> columns_;
     Node top_;
-    std::unordered_map<std::string, Node*> ids_; // in lower case
+    std::unordered_map<std::string, Node*> ids_; // in lower case; the last one of each
     Node* directory_ = nullptr;                  // that the list shows
     CuSpecIcons icons_;
     int dragPosition_ = 250, selections_ = 0;

@@ -184,7 +184,10 @@ void CmScriptExplorerCtrl::SetMarked (const CwSTable& rows)
         const auto found = ids_.find (CuStrLowerCopy (id.GetString ()));
         if (found == ids_.end ())
             continue;
-        Node& node = *found->second;
+        Node* exact = found->second;
+        while (exact && exact->id != id.GetString ())
+            exact = exact->twin;
+        Node& node = exact ? *exact : *found->second;
         const std::int64_t bits = CuStrToSInt64 (flags.GetString ());
         if (bits & 1)
         {
