@@ -20,12 +20,20 @@ std::vector<const UiTreeItem*> chainOf (const UiTreeItem* top, const UiTreeItem&
     return chain;
 }
 
+// One that differs in letter case counts where there is no other.
 UiTreeItem* childOf (const UiTree& tree, const UiTreeItem* parent, std::string_view text)
 {
+    UiTreeItem* similar = nullptr;
     for (int i = 0; i < tree.countBelow (parent); ++i)
-        if (UiTreeItem* const child = tree.itemBelow (parent, i); CuStrIEqual (child->texts (), text))
+    {
+        UiTreeItem* const child = tree.itemBelow (parent, i);
+        const std::string own = child->texts ();
+        if (own == text)
             return child;
-    return nullptr;
+        if (!similar && CuStrIEqual (own, text))
+            similar = child;
+    }
+    return similar;
 }
 
 UiTreeItem* follow (const UiTree& tree, UiTreeItem* top, std::span<const std::string> texts)
