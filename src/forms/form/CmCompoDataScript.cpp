@@ -1,7 +1,11 @@
 #include "forms/form/CmCompoDataScript.h"
 
+#include "base/CuFail.h"
 #include "dialogs/CmScriptAdd.h"
 #include "forms/form/CmCompoData.h"
+#include "platform/signals.h"
+#include "script/engine/CwSBody.h"
+#include "script/engine/CwSCallTexts.h"
 #include "script/engine/CwSCheck.h"
 
 #include <QScopedValueRollback>
@@ -60,13 +64,22 @@ bool CmCompoDataScript::Finish ()
     return !std::exchange (isPrepared_, false) || engine_->FinishRun (true);
 }
 
+// A script that has ended itself hears of nothing more. What the form may accept is still asked of it, and END is no
+// answer to that.
 bool CmCompoDataScript::Call (std::string_view function, std::span<const CwSValue> arguments, CwSValue& result)
 {
-    if (!isPrepared_ || engine_->HasEnded ())
+    const CwSScriptFunction* const handler = isPrepared_ ? engine_->FindFunction (function) : nullptr;
+    const bool owesAnswer = handler && handler->node->result.Type () != CwSType::Void;
+    if (!handler || (engine_->HasEnded () && !owesAnswer))
         return true;
+    const bool hadEnded = engine_->TakeEnd ();
     // Dialogs that a trusted handler opens are trusted too.
     const QScopedValueRollback depth (host_->entryDepth, host_->entryDepth + form_.IsHostTrusted ());
-    const CwSScriptFunction* const handler = engine_->FindFunction (function);
-    const bool ok = !handler || engine_->CallScriptFunction (*handler, arguments, result) || engine_->HasEnded ();
+    bool ok = engine_->CallScriptFunction (*handler, arguments, result);
+    if (engine_->HasEnded ())
+        ok = !owesAnswer || platform::stopCode () != 0 ||
+             CuFail (14648, CwSNoResult, function, handler->node->result.GetName ());
+    if (hadEnded)
+        engine_->RequestEnd ();
     return host_->CloseAllDialogs () && ok; // those that the handler has left open
 }

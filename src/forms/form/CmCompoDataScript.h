@@ -34,7 +34,7 @@ public:
 
     const CwSProgram& Program () const noexcept { return program_; }
 
-    // False after a message. A script that ends itself has not failed.
+    // False after a message. A script that ends itself has not failed, unless an answer is due.
     bool Call (std::string_view function, std::span<const CwSValue> arguments, CwSValue& result);
 
 private:

@@ -78,6 +78,7 @@ public:
 
     bool HasEnded () const noexcept { return endRequested_; }
     void RequestEnd () noexcept { endRequested_ = true; }
+    bool TakeEnd () noexcept { return std::exchange (endRequested_, false); } // for what it is still asked
     void ForbidEnd () noexcept { endForbidden_ = true; } // END is an error in the scripts of this engine
 
     // Takes over what the script of a child engine has decided: that the program shall finish, or end.
