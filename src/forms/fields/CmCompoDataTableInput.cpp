@@ -282,12 +282,15 @@ QWidget* CmCompoDataTableInput::MakeWindow (QWidget* parent, unsigned)
     return new Window (parent, *this);
 }
 
-// With the titles and types of the definition, whatever the text says of them.
+// With the titles and types of the definition, whatever the text says of them. A remembered text may be older than a
+// column: its rows stay.
 CwSValue CmCompoDataTableInput::TableOf (std::string_view text) const
 {
     const CuMsgSuppress quiet;
     const auto count = static_cast<std::uint32_t> (columns_.size ());
-    CwSValue value = valueOf (text, CwSTypeDesc::InitTable (CwSType::String, count));
+    CwSValue value = valueOf (text, CwSTypeDesc::InitTable (CwSType::String, 0));
+    if (const auto& read = value.Get<CwSTable> (); read.GetColumnCount () != count)
+        read.AdjustColumnCount (count, value);
     auto& table = value.Get<CwSTable> ();
     for (std::uint32_t column = 0; column < count; ++column)
     {

@@ -203,6 +203,19 @@ TEST (TreeFields, keepWhatWasChosenTwice)
     }
 }
 
+TEST (TreeFields, keepTheirRowsWhenColumnsComeOrGo)
+{
+    for (const auto& [before, after] : {std::pair {"1|Name||Anna|Bob", "2|Name|Age|||Anna||Bob|"},
+                                        {"3|Name|Age|City||||Anna|7|Rome|Bob|8|Bonn", "2|Name|Age|||Anna|7|Bob|8"}})
+    {
+        CuDataVarList values;
+        values.Set ("V", {before});
+        FormDialog dialog (oneField ("Type=TableInput\nLayout=Name|Age\nDataFile=.\nDataSec=Data"), std::move (values));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, after);
+    }
+}
+
 // Only who can add lines loses them.
 TEST (TreeFields, areCleared)
 {
