@@ -27,6 +27,13 @@ bool returnHandles (CwSCall& call, const std::optional<std::vector<Handle>>& han
     return true;
 }
 
+// In a JSON document attributes tell the types of the values, and are no texts of it.
+bool isJson (const CwSTree& tree)
+{
+    const std::optional<std::string> type = tree.GetAttr (tree.GetRoot (), "DataType");
+    return type == "Object" || type == "Array";
+}
+
 // For elements that are entries of a document: a failure also tells where the element stands.
 template <class Result>
 bool returnEntry (CwSCall& call, const std::optional<Result>& result)
@@ -95,7 +102,7 @@ bool Func_Tree_Replace (CwSCall& call)
     if (*mode & 1)
         flags |= CwSTree::ReplaceCaseSensitive;
     if (!(flags & everywhere))
-        flags |= everywhere;
+        flags |= isJson (receiver (call)) ? CwSTree::ReplaceNodeText : everywhere;
     return receiver (call).Replace (call.Integer (3), call.Text (0), call.Text (1), flags).has_value ();
 }
 
