@@ -157,7 +157,7 @@ void CwSJsonWriter::WriteScalar (const Value& value)
         return WriteString (value.text);
     if (value.kind == Kind::Null)
         return Put ("null");
-    if (value.kind == Kind::Integer && isPlainInteger (value.text))
+    if ((value.kind == Kind::Integer || value.kind == Kind::Float) && isPlainInteger (value.text))
         return Put (value.text);
 
     const CuMsgSuppress quiet;

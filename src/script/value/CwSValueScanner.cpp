@@ -182,7 +182,10 @@ bool CwSValueScanner::ScanNumber (Place element)
     const std::optional<double> number = CuReadDouble ({at_, after}, &used);
     if (!number || !std::isfinite (*number))
         return Fail ({"Ungültige Zahl.", "Invalid number."});
-    nodes_.HoldNumber (element, *number);
+    if (isFraction)
+        nodes_.HoldNumber (element, *number);
+    else // written back as it stands: a FLOAT would change the last digits of an identifier
+        nodes_.HoldText (element, {at_, used});
     nodes_.SetJsonType (element, Type::Float);
     at_ += used;
     return true;

@@ -218,7 +218,7 @@ TEST (Json, KeepsEveryCharacter)
 
 TEST (Json, KeepsEveryNumber)
 {
-    EXPECT_EQ (reformatted ("12345678901234567890"), "12345678901234567168"); // the same FLOAT, not another INTEGER
+    EXPECT_EQ (reformatted ("12345678901234567890"), "12345678901234567890");
     std::mt19937_64 random (3);
     for (int i = 0; i < 100'000; ++i)
     {
