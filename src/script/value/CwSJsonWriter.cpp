@@ -11,6 +11,7 @@
 #include "script/value/CwSValueText.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 
 namespace
@@ -20,6 +21,16 @@ bool isPlainInteger (std::string_view text) noexcept
 {
     const std::string_view digits = text.substr (text.starts_with ('-'));
     return !digits.empty () && std::ranges::all_of (digits, CuIsDigit) && (digits[0] != '0' || text == "0");
+}
+
+// With as few digits as say it all: who reads decimals exactly would take 0.10000000000000001 for more than 0.1.
+std::string numberText (double number)
+{
+    const double magnitude = std::abs (number);
+    if (magnitude < 1e-20 || magnitude > 1e20)
+        return CuDoubleText (number);
+    std::array<char, 48> text;
+    return {text.data (), std::to_chars (text.begin (), text.end (), number, std::chars_format::fixed).ptr};
 }
 }
 
@@ -167,7 +178,7 @@ void CwSJsonWriter::WriteScalar (const Value& value)
                                  : value.number            ? value.number
                                                            : ParseFloatValue (value.text);
              number && std::isfinite (*number))
-        Put (CuDoubleText (*number));
+        Put (numberText (*number));
     else if (value.kind == Kind::Bool && (CuStrIEqual (value.text, "true") || CuStrIEqual (value.text, "false")))
         Put (CuStrLowerCopy (value.text));
     else

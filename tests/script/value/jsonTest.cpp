@@ -37,7 +37,7 @@ TEST (Json, ReadsWhatTheGrammarAllows)
         {"\"\"", "\"\""},
         {"\"asd\"", "\"asd\""},
         {"42", "42"},
-        {"-0.1", "-0.10000000000000001"},
+        {"-0.1", "-0.1"},
         {"null", "null"},
         {"true", "true"},
         {"false\n", "false"},
