@@ -3,6 +3,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
+#include "platform/names.h"
 
 std::string CwSPathOf (std::string_view text)
 {
@@ -16,5 +17,16 @@ std::string CwSPathOf (std::string_view text)
     }
     if (!CuHasWildcards (text.substr (name)))
         return CuPath::FromHostForm (text);
-    return CuJoinPath (CuPath::FromHostForm (text.substr (0, name)), text.substr (name));
+    return CuJoinPath (CuPath::FromHostForm (text.substr (0, name)), CwSNameOf (text.substr (name)));
+}
+
+std::string CwSNameOf (std::string_view text)
+{
+    std::string name;
+    for (const char c : text)
+        if (c == ':')
+            platform::appendEncodedUnit (name, u':');
+        else
+            name += c == '/' ? '\\' : c;
+    return name;
 }

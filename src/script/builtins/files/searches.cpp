@@ -96,6 +96,15 @@ private:
     std::uint64_t smallest_ = std::numeric_limits<std::uint64_t>::max ();
 };
 
+// Both may bring a separator, and one stays.
+std::string searchPath (std::string_view directory, std::string_view name)
+{
+    if (directory.empty ())
+        return CwSPathOf (name);
+    std::string below = CwSNameOf (name);
+    return CuJoinPath (directory, below.erase (0, below.find_first_not_of ('\\')));
+}
+
 using Forms = std::vector<std::string>;
 
 // The bytes that are looked for; nothing after a message. Letters beyond ASCII have other bytes in the program than in
@@ -257,9 +266,7 @@ bool Func_FindAll (CwSCall& call)
         finder.emplace ();
     finder->tell = CwSProgress (call, *flags);
     finder->found = &list;
-    std::string name (call.Text (1));
-    std::ranges::replace (name, '/', '\\');
-    const std::string path = CuJoinPath (directory, name);
+    const std::string path = searchPath (directory, call.Text (1));
     const bool ok =
         finder->Search ({.path = path,
                          .flags = CwFindRequest::Quiet | (*flags & Recursive ? CwFindRequest::Recursive : 0u) |
