@@ -64,6 +64,7 @@ private:
     void fill (UiTreeItem& item, const CuFileListing::Contents& contents);
     bool load (UiTreeItem& item);
     void choose (const std::string& directory);
+    UiTreeItem* nextOnTheWay (const UiTreeItem* above) const;
     void goOn ();
     void refuse (const std::string& text);
     void makeFolder ();
@@ -125,6 +126,25 @@ bool Dialog::load (UiTreeItem& item)
     return isLoaded (item) && item.childCount () > 0;
 }
 
+// One that differs in letter case counts where there is no other.
+UiTreeItem* Dialog::nextOnTheWay (const UiTreeItem* above) const
+{
+    const std::size_t passed = above ? pathOf (*above).size () : 0;
+    UiTreeItem* similar = nullptr;
+    for (int i = 0; i < tree_->countBelow (above); ++i)
+    {
+        UiTreeItem* const item = tree_->itemBelow (above, i);
+        const std::string& path = pathOf (*item);
+        if (path.empty () || !isOnTheWay (path, way_))
+            continue;
+        if (way_.compare (passed, path.size () - passed, path, passed) == 0)
+            return item;
+        if (!similar)
+            similar = item;
+    }
+    return similar;
+}
+
 // Opens the way down to a directory, as far as there is one.
 void Dialog::choose (const std::string& directory)
 {
@@ -141,18 +161,14 @@ void Dialog::goOn ()
     if (way_.empty ())
         return;
     UiTreeItem* item = nullptr;
-    for (int i = 0; i < tree_->countBelow (item); ++i)
+    while (UiTreeItem* const next = nextOnTheWay (item))
     {
-        UiTreeItem* const next = tree_->itemBelow (item, i);
-        if (pathOf (*next).empty () || !isOnTheWay (pathOf (*next), way_))
-            continue;
         tree_->setCurrentItem (item = next);
         if (pathOf (*item).size () >= way_.size ())
             break;
         if (!isLoaded (*item))
             return tree_->setOpen (*item, true); // comes back here
         tree_->setOpen (*item, true);
-        i = -1;
     }
     way_.clear ();
     if (item)
