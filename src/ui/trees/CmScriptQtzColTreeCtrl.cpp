@@ -177,6 +177,8 @@ bool CmScriptQtzColTreeCtrl::CanDragItem (UiTreeItem* item)
 UiTreeItem* CmScriptQtzColTreeCtrl::CanDropItem (const CmTreeDragDrop& drag, UiTreeItem* item,
                                                  CmTreeDragDrop::Position& position)
 {
+    if (!drag.GetDraggedItem ()) // whoever has filled the tree anew meanwhile has removed it
+        return nullptr;
     const Handle node = CmScriptQtzTree::ItemToHandle (item);
     if (node != dropAnswer_.asked || position != dropAnswer_.askedPosition)
     {
@@ -200,6 +202,8 @@ UiTreeItem* CmScriptQtzColTreeCtrl::CanDropItem (const CmTreeDragDrop& drag, UiT
 void CmScriptQtzColTreeCtrl::OnDropDone (const CmTreeDragDrop& drag, bool isCopy)
 {
     dropAnswer_ = {};
+    if (!drag.GetDraggedItem ())
+        return;
     OnTreeEvent ({.event = Event::FinishDrag,
                   .node = CmScriptQtzTree::ItemToHandle (drag.GetDropItem ()),
                   .id = static_cast<int> (drag.GetDropPosition ()),
