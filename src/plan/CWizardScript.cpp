@@ -217,7 +217,7 @@ void CWizardScript::ChangeAction ()
 {
     const CwSValue action = ActionId (), combo = ComboValue ();
     if (lastChoice_ && CuStrIEqual (lastChoice_->first, action.GetString ()) &&
-        CuStrIEqual (lastChoice_->second, combo.GetString ()))
+        lastChoice_->second == combo.GetString ())
         return;
     lastChoice_.emplace (action.GetString (), combo.GetString ());
     if (engine_.FindFunction (WizardEntryName (WizardEntry::ChangeAction)) &&

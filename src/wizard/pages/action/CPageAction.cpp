@@ -39,8 +39,11 @@ QLabel* makeLabel (QWidget* parent, std::string_view text, QWidget* field)
     return label;
 }
 
+// One that differs in letter case counts where there is no other.
 int findValue (const QComboBox& box, std::string_view value)
 {
+    if (const int exact = box.findData (toQt (value)); exact >= 0)
+        return exact;
     for (int i = 0; i < box.count (); ++i)
         if (CuStrIEqual (platform::fromQt (box.itemData (i).toString ()), value))
             return i;
@@ -338,7 +341,7 @@ bool CPageAction::OnLeavePage (bool forward)
         return false;
     }
     const std::string id = action->id;
-    const bool isComboNew = combo && action->needsCombo && !CuStrIEqual (*combo, lastCombo_);
+    const bool isComboNew = combo && action->needsCombo && *combo != lastCombo_;
     const bool isActionNew = !CuStrIEqual (id, lastAction_);
     if (!isComboNew && !isActionNew)
         return true;
