@@ -148,6 +148,7 @@ void CPageAction::BuildRadioButtons ()
         connect (buttons_, &QButtonGroup::idToggled, this,
                  [this] (int, bool isOn)
                  {
+                     actionLabel_->setBuddy (FirstControl ()); // its letter presses the button that it leads to
                      if (isOn)
                          dialog_.OnChoiceChanged ();
                  });
