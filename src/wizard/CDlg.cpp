@@ -179,9 +179,12 @@ bool CDlg::HasSeveralPages () const
     return model.pages.size () + AsksForAction () + model.extroPage.has_value () > 1;
 }
 
+// A single action needs no choice, unless it works on an entry of the box that the script has not chosen either.
 bool CDlg::AsksForAction () const
 {
-    return config_.showActionAlways || script_->Model ().actions.size () > 1;
+    const WizardModel& model = script_->Model ();
+    return config_.showActionAlways || model.actions.size () > 1 ||
+           (model.combo && model.combo->selected.empty () && model.actions.front ().needsCombo);
 }
 
 bool CDlg::HasClosingPages () const
