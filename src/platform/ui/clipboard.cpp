@@ -40,35 +40,41 @@ QString withLineEnds (std::string_view text)
 
 // The display server asks the program itself for what it has copied, which nobody can paste any more once the program
 // has ended. Desktops keep it for those who ask them to; the toolkit does so too late for a program that ends anywhere.
-void letDesktopKeep ()
+// False where there is nobody to ask.
+bool letDesktopKeep ()
 {
     const X11 display;
     if (!display || !qApp->nativeInterface<QNativeInterface::QX11Application> ())
-        return;
+        return true;
     xcb_connection_t* const connection = display.get ();
+    const std::uint32_t keeper = display.atom ("CLIPBOARD_MANAGER");
+    const auto owner =
+        own (xcb_get_selection_owner_reply (connection, xcb_get_selection_owner (connection, keeper), nullptr));
+    if (!owner || owner->owner == XCB_NONE)
+        return false;
     const std::uint32_t requester = xcb_generate_id (connection);
     xcb_create_window (connection, XCB_COPY_FROM_PARENT, requester, display.root (), 0, 0, 1, 1, 0,
                        XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
-    xcb_convert_selection (connection, requester, display.atom ("CLIPBOARD_MANAGER"), display.atom ("SAVE_TARGETS"),
-                           XCB_NONE, XCB_CURRENT_TIME);
+    xcb_convert_selection (connection, requester, keeper, display.atom ("SAVE_TARGETS"), XCB_NONE, XCB_CURRENT_TIME);
     xcb_flush (connection);
 
-    // The desktop fetches everything before it answers. Where nobody keeps anything, the server answers at once.
+    // The desktop fetches everything before it answers.
     for (QDeadlineTimer patience (500); !patience.hasExpired (); QThread::msleep (1))
     {
         QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
         const std::unique_ptr<xcb_generic_event_t, decltype (&std::free)> event (xcb_poll_for_event (connection),
                                                                                  std::free);
         if (event && (event->response_type & 0x7F) == XCB_SELECTION_NOTIFY)
-            return;
+            break;
     }
+    return true;
 }
 
-// There, desktops keep what programs copy without being asked, but have to fetch it before the program ends. They are
+// Other desktops keep what programs copy without being asked, but have to fetch it before the program ends. They are
 // not done yet when they have asked for it.
-void waitForWayland ()
+void letOthersFetch ()
 {
-    for (QDeadlineTimer patience (isOnWayland () ? 100 : 0); !patience.hasExpired (); QThread::msleep (1))
+    for (QDeadlineTimer patience (100); !patience.hasExpired (); QThread::msleep (1))
         QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
 }
 
@@ -148,8 +154,8 @@ bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
         {
             startScreen ();
             QApplication::clipboard ()->setMimeData (makeClipboardData (text, more).release ());
-            letDesktopKeep ();
-            waitForWayland ();
+            if (!letDesktopKeep () || isOnWayland ())
+                letOthersFetch ();
             return true;
         });
 }

@@ -106,18 +106,31 @@ public:
         if (!asked || (asked->response_type & 0x7F) != XCB_SELECTION_REQUEST ||
             request->target != Atom ("SAVE_TARGETS"))
             return "not asked";
-        const xcb_atom_t text = Atom ("UTF8_STRING");
-        xcb_convert_selection (display_, window, Atom ("CLIPBOARD"), text, text, XCB_CURRENT_TIME);
-        std::free (NextEvent ());
-        const std::unique_ptr<xcb_get_property_reply_t, decltype (&std::free)> reply (
-            xcb_get_property_reply (display_, xcb_get_property (display_, 0, window, text, text, 0, 1000), nullptr),
-            std::free);
+        const std::string copied = Fetch ();
         // The rest of an event's 32 bytes stays empty.
         const std::pair<xcb_selection_notify_event_t, std::uint64_t> answer (
             {.response_type = XCB_SELECTION_NOTIFY, .requestor = request->requestor}, 0);
         xcb_send_event (display_, 0, request->requestor, 0, reinterpret_cast<const char*> (&answer.first));
         xcb_flush (display_);
-        return {static_cast<const char*> (xcb_get_property_value (reply.get ())), reply->value_len};
+        return copied;
+    }
+
+    // What somebody has copied, as soon as there is something.
+    std::string Fetch ()
+    {
+        const xcb_atom_t text = Atom ("UTF8_STRING");
+        for (int i = 0; i < 50; ++i, QTest::qSleep (10))
+        {
+            xcb_convert_selection (display_, window, Atom ("CLIPBOARD"), text, text, XCB_CURRENT_TIME);
+            std::free (NextEvent ());
+            const std::unique_ptr<xcb_get_property_reply_t, decltype (&std::free)> reply (
+                xcb_get_property_reply (display_, xcb_get_property (display_, 1, window, text, text, 0, 1000),
+                                        nullptr),
+                std::free);
+            if (reply->value_len > 0)
+                return {static_cast<const char*> (xcb_get_property_value (reply.get ())), reply->value_len};
+        }
+        return {};
     }
 
     std::array<std::uint32_t, 9> HintsOf (std::uint32_t other)
@@ -235,8 +248,11 @@ TEST (Desktop, keepsWhatAProgramHasCopied)
 {
     const RealDisplay display;
     Stranger keeper;
+    auto kept = std::async (std::launch::async, [&] { return keeper.Fetch (); }); // some do so unasked
+    EXPECT_TRUE (platform::setClipboard ("zero"));
+    EXPECT_EQ (kept.get (), "zero");
     keeper.Become ("CLIPBOARD_MANAGER");
-    auto kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
+    kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
     EXPECT_TRUE (platform::setClipboard ("one\ntwo"));
     EXPECT_EQ (kept.get (), "one\ntwo");
 
