@@ -292,6 +292,22 @@ ENDFUNCTION)"));
     unsetenv ("WAYLAND_DISPLAY");
 }
 
+TEST (Desktop, pastesWhatAScriptHadCopiedWhenItPressedTheKeys)
+{
+    const RealDisplay display;
+    ASSERT_TRUE (platform::replaceFile ({"C:\\snippets.qtz"}, R"(FUNCTION Main
+  TABLE [3] OF STRING tsFocus
+  SetClipboardText ("one")
+  SendKeys (tsFocus, "^v")
+  SetClipboardText ("two")
+  SendKeys (tsFocus, "^v")
+ENDFUNCTION)"));
+    QLineEdit edit;
+    display.show (edit);
+    CuStuff::StartProcess (platform::programPath (VELANTIS_PROGRAM), "C:\\snippets.qtz", CuStuff::StartWait, {20000});
+    EXPECT_EQ (edit.text ().toStdString (), "onetwo");
+}
+
 TEST (Desktop, minimizedProgressNeverComesUp)
 {
     const RealDisplay display;

@@ -1,4 +1,6 @@
 // Keys that a script presses in other programs.
+#include "platform/desktop/guiThread.h"
+#include "platform/signals.h"
 #include "programs/CwSendkeys.h"
 #include "script/builtins/common.h"
 #include "script/builtins/programs/WindowSearch.h"
@@ -20,5 +22,9 @@ bool Func_SendKeys (CwSCall& call)
         window = *found;
     }
     CwSendkeys ().Send (window, call.Text (1));
+    // Who pastes asks this program for what it has copied. By then it may have copied something else, or ended.
+    constexpr std::uint32_t longestQuestion = 100;
+    if (call.Text (1).find ("^v") != std::string_view::npos)
+        platform::waitPumping (platform::stopRequest (), longestQuestion);
     return call.ReturnBool (true);
 }
