@@ -130,6 +130,9 @@ private:
                 break;
             if ((event->response_type & 0x7F) != XCB_KEY_PRESS)
                 continue;
+            // Until the user lets go of it, all keys would come here, also those that the script sends to a window now.
+            xcb_ungrab_keyboard (display_.get (), XCB_CURRENT_TIME);
+            xcb_flush (display_.get ());
             const auto& press = reinterpret_cast<const xcb_key_press_event_t&> (*event);
             constexpr std::uint16_t known =
                 XCB_MOD_MASK_1 | XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_SHIFT | XCB_MOD_MASK_4;
