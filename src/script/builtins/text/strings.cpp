@@ -267,8 +267,8 @@ bool Func_FilterStr (CwSCall& call)
 {
     const std::string_view listed = call.Text (1);
     std::bitset<256> isListed;
-    for (const unsigned char c : listed)
-        isListed.set (c);
+    for (std::size_t at = 0; at < listed.size (); at += platform::nameCharLength (listed.substr (at)))
+        isListed.set (static_cast<unsigned char> (listed[at]));
     const bool keepsListed = !call.Bool (2);
     std::string text;
     for (std::string_view rest = call.Text (0); !rest.empty ();)
