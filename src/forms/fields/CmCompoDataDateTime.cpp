@@ -241,7 +241,10 @@ void read (const CmCompoDataField& field, CwSetVarInput& input)
 void write (CmCompoDataField& field, const CwSetVarRaw& state)
 {
     const auto& data = *field.variable->As<DateTime> ();
-    std::vector<std::string> parts = CuSplit (std::get<std::string> (state), data.isQtz ? ',' : '|');
+    // A script may give its DATETIME also to a field that returns another form, and what was remembered may be older
+    // than "QtzFormat".
+    const auto& text = std::get<std::string> (state);
+    std::vector<std::string> parts = CuSplit (text, text.find ('|') == text.npos ? ',' : '|');
     if (parts.size () > 2)
         parts.clear (); // the form of "no value"
     if (parts.size () == 1 && data.IsTime (parts[0]))
