@@ -277,6 +277,8 @@ bool CuLoginPrompt::Ask (QWidget* owner, WizardLoginData& data, bool isFirst)
         else
             kept = {.isReused = login_.isReused, .isStored = isOn (key_, "StoreUser")};
     }
+    if (isFirst && !Has (Login::User) && !login_.userName.empty ())
+        data.user = login_.userName; // a name that has no field is the script's
 
     CuDataVarList values;
     values.Set ("User", {.value = data.user});
