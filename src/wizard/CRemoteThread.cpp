@@ -115,7 +115,10 @@ bool CRemoteThread::Answer (CuPipeServer& client)
         platform::postGui (
             [window = window_]
             {
-                if (QWidget* const wizard = platform::windowOf (window))
+                QWidget* wizard = platform::windowOf (window);
+                if (wizard && !wizard->isVisible ()) // it still starts, and may ask for a login
+                    wizard = QApplication::activeModalWidget ();
+                if (wizard)
                     CuStuff::AlertWindow (*wizard, CuStuff::AlertForceForeground);
             });
         PutResult (answer, Refusal::None);
