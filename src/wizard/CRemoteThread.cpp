@@ -3,11 +3,14 @@
 #include "base/CuFail.h"
 #include "files/CuFileInfo.h"
 #include "platform/desktop/guiThread.h"
+#include "platform/desktop/screenPart.h"
 #include "settings/CuSettings.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuWindow.h"
 #include "wizard/CDlg.h"
 #include "wizard/CRemoteCommands.h"
+
+#include <QApplication>
 
 #include <algorithm>
 
@@ -21,7 +24,7 @@ constexpr int serverId = 132, clientId = 134;
 std::string pipeName (const WizardConfig& config)
 {
     if (config.remote == WizardConfig::Remote::No)
-        return "Velantis"; // one for all
+        return "Velantis " + platform::displayName (); // one for all at the same display
     std::string name = "Velantis." + config.programId;
     std::ranges::replace (name, '\\', '.');
     return name;

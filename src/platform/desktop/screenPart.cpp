@@ -7,6 +7,7 @@
 #include "platform/inside/hostText.h"
 #include "platform/names.h"
 #include "platform/programs/environment.h"
+#include "platform/users/accounts.h"
 
 #include <dlfcn.h>
 #include <fcntl.h>
@@ -77,6 +78,15 @@ bool isDisplayNamed ()
 {
     return std::ranges::any_of (std::initializer_list<const char*> {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"},
                                 [] (const char* name) { return !environment (name).value_or ("").empty (); });
+}
+
+// Some terminals add the number of a screen, as in ":0.0".
+std::string displayName ()
+{
+    const std::string name = environment ("DISPLAY").value_or ("");
+    return computerName () + ' ' +
+           (name.empty () ? environment ("WAYLAND_DISPLAY").value_or ("")
+                          : name.substr (0, name.find ('.', name.rfind (':'))));
 }
 
 void keepScreenPart ()

@@ -9,6 +9,9 @@ namespace platform
 // Whether the user has a display, or chose a screen by hand. Only the environment is looked at.
 bool isDisplayNamed ();
 
+// The user's display, which other computers and sessions of the same user do not share.
+std::string displayName ();
+
 // At the program's start: before the first window is needed, an update may put another part in the place of this one,
 // which fits only the new program.
 void keepScreenPart ();
