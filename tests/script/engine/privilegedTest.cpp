@@ -65,6 +65,12 @@ TEST (Privileged, callsGoToTheService)
         testing::ContainsRegex ("function \"Throw\" .Code 14700.:\nRefused\nLocal call of the function terminated "
                                 "with the following error message .Code 7.:\nsecret"));
     EXPECT_THAT (runScript ("Throw (\"system error code 2 (Not found)\", 1)"), HasSubstr ("code 2"));
+
+    // Nobody has approved this file.
+    platform::replaceFile ({"C:\\other.qtz"}, "FUNCTION F AS STRING RETURN (CALLZRP Left (\"abc\", 2)) ENDFUNCTION");
+    EXPECT_EQ (runScript ("DIM s AS STRING = CALL F () IN \"C:\\other.qtz\"\n"
+                          "IF (s <> \"ab\") Throw (s, 1) ENDIF"),
+               "");
 }
 
 // A result that is no number must not pass for one.
