@@ -109,10 +109,14 @@ TEST (CwScript, reportsItsErrorAlsoWithoutLog)
 
 TEST (CwScript, endsOnlyOnce)
 {
-    LoadedScript script ("FUNCTION F ENDALL ENDFUNCTION\nFUNCTION G AS INTEGER RETURN (1) ENDFUNCTION");
-    EXPECT_EQ (script.Call ("F ()"), "");
-    EXPECT_TRUE (script.engine.HasEnded ());
-    EXPECT_EQ (script.Call ("G ()"), "");
+    for (const std::string function : {"F ()", "InFile ()"})
+    {
+        LoadedScript script ("FUNCTION F ENDALL ENDFUNCTION\nFUNCTION G AS INTEGER RETURN (1) ENDFUNCTION\n"
+                             "FUNCTION InFile CALL F () IN GetQtzRelativePath (\"test.qtz\") ENDFUNCTION");
+        EXPECT_EQ (script.Call (function), "");
+        EXPECT_TRUE (script.engine.HasEnded ()) << function;
+        EXPECT_EQ (script.Call ("G ()"), "");
+    }
 }
 
 // The finish that a script asks for: BREAKONFINISH says when it ends by itself, and the host may refuse.
