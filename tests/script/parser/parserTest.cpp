@@ -238,6 +238,7 @@ FUNCTION G
   FOR EACH i IN t STARTNODE a a.P (a) NEXT
   FOR a AS INTEGER = 1 TO 2 a++ NEXT
   { DIM a AS INTEGER a = 2 }
+  USING (a AS INTEGER = a CLEANUP P (a)) ENDUSING
   a = 3
 ENDFUNCTION)");
     ASSERT_TRUE (script.lists) << script.messages;
@@ -246,7 +247,7 @@ ENDFUNCTION)");
     EXPECT_EQ (StripStructNameSuffix (name), "a");
     EXPECT_EQ (showStmnts (script.lists->functions[1]->body), "a =: P" + suffix + "(); x.a =: 1");
     std::string expected = "a# =: a#; FOR i t a# - - - - {a#.P(a#)}; FOR a AS INTEGER - - 1 2 - - {a +: -}; "
-                           "BLOCK DIM a AS INTEGER, {a =: 2}; a# =: 3";
+                           "BLOCK DIM a AS INTEGER, {a =: 2}; USING a AS INTEGER = a# > P#(a) {}; a# =: 3";
     for (std::size_t at = 0; (at = expected.find ('#', at)) != std::string::npos; at += suffix.size ())
         expected.replace (at, 1, suffix);
     EXPECT_EQ (body, expected);
