@@ -207,6 +207,8 @@ TEST (BinFile, KeepsValuesWithTheirTypes)
                         {Func_BinFile_GetNextItem, {}, "Point|I|iX|3|I|iY|4"},
                         {Func_BinFile_GetNextItem, {}, ""},
                         {Func_BinFile_GetNextItem, {}, "List index 5 is out of bounds."},
+                        {Func_BinFile_ReadFile, {"C:\\items.bin", "secret"}, ""},
+                        {Func_BinFile_GetNextItem, {}, "Größe|5"},
                         {Func_BinFile_GetItem, {2}, "a|1"},
                         {Func_BinFile_GetItem, {0}, "List index 0 is out of bounds."},
                         {Func_BinFile_ReadFile,
