@@ -23,6 +23,7 @@
 #include <gmock/gmock.h>
 
 #include <fcntl.h>
+#include <grp.h>
 #include <linux/capability.h>
 #include <sched.h>
 #include <signal.h>
@@ -373,26 +374,42 @@ TEST_F (OtherUsers, doNotLeadTheOutputOfProgramsElsewhere)
         EXPECT_TRUE (echo (before + "three > " + (host / "free").string ()) && echo (before + "x > /dev/null"));
         EXPECT_EQ (get ("free"), "three\n");
     }
+    // He is faster than the command that was to make the directory.
+    std::filesystem::create_directory (host / "open");
+    std::filesystem::permissions (host / "open", static_cast<std::filesystem::perms> (0777));
+    for (const char* const name : {"his/later", "open/later"})
+    {
+        const std::string later = host / name;
+        echo ("x > nul & /bin/ln -s ../secret " + later + " & /bin/echo his > " + later + "/a");
+        expectSecretIsAsBefore ();
+    }
 }
 
 TEST_F (OtherUsers, learnNothingFromThePasswordsOfAProgram)
 {
     ASSERT_TRUE (platform::setEnvironment ("FOR_HIM", "this"));
-    const int screen = posix_openpt (O_RDWR | O_NOCTTY), before = dup (STDIN_FILENO);
+    constexpr gid_t further = 4; // his program must not keep it
+    ASSERT_EQ (setgroups (1, &further), 0);
+    const int screen = posix_openpt (O_RDWR | O_NOCTTY), input = dup (STDIN_FILENO), errors = dup (STDERR_FILENO);
     ASSERT_TRUE (screen >= 0 && grantpt (screen) == 0 && unlockpt (screen) == 0);
     const int terminal = open (ptsname (screen), O_RDWR | O_NOCTTY);
-    dup2 (terminal, STDIN_FILENO);
+    dup2 (terminal, STDIN_FILENO), dup2 (terminal, STDERR_FILENO);
+    EXPECT_EQ (write (screen, "word\n", 5), 5);
     ASSERT_TRUE (platform::takeRights ({.user = other, .group = other, .groups = {}}));
-    auto started =
-        platform::Process::start ({.program = platform::programPath ("/bin/sh"),
-                                   .arguments = {"-c", "readlink /proc/self/fd/0; echo \"$FOR_HIM,$VELANTIS_HOME\""},
-                                   .captureOutput = true});
+    auto started = platform::Process::start (
+        {.program = platform::programPath ("/bin/sh"),
+         .arguments = {"-c", "readlink /proc/self/fd/0 /proc/self/fd/" + std::to_string (terminal) +
+                                 "; id -G; echo \"$FOR_HIM,$VELANTIS_HOME\""},
+         .captureOutput = true});
+    auto reader = platform::Process::start (
+        {.program = platform::programPath ("/bin/sh"), .arguments = {"-c", "read -r word <&2"}});
     platform::returnRights ();
-    dup2 (before, STDIN_FILENO);
-    for (const int handle : {screen, terminal, before})
+    dup2 (input, STDIN_FILENO), dup2 (errors, STDERR_FILENO);
+    ASSERT_TRUE (started && reader);
+    EXPECT_NE (reader->wait (), 0u);
+    for (const int handle : {screen, terminal, input, errors})
         close (handle);
-    ASSERT_TRUE (started);
-    EXPECT_EQ (started->output (), "/dev/null\nthis,\n") << "what is typed into a terminal may be one, too";
+    EXPECT_EQ (started->output (), "/dev/null\n65534\nthis,\n") << "what is typed into a terminal may be one, too";
     platform::setEnvironment ("FOR_HIM", std::nullopt);
 }
 
