@@ -7,6 +7,7 @@
 #include "files/CuReplaceFile.h"
 #include "files/CuTempName.h"
 #include "files/HostFolder.h"
+#include "platform/files/emptying.h"
 #include "platform/files/fileTurn.h"
 #include "platform/files/openDirectory.h"
 #include "platform/files/pinned.h"
@@ -103,6 +104,8 @@ TEST_F (OtherUsers, doNotReadWhatIsPackedAndCopied)
     std::filesystem::remove (host / "in/closed");
     ASSERT_TRUE (CuArc::PackDirectory (path + "open.qvk", path + "in"));
     EXPECT_EQ (modeOf (host / "open.qvk"), modeOf (host / "in/open"));
+    platform::systemDirectory ();
+    EXPECT_EQ (modeOf (home () / "drive_c"), 0700u) << "the home itself may be open to them";
 }
 
 TEST_F (OtherUsers, doNotLeadUnpackingElsewhere)
@@ -183,6 +186,31 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
     give ("his/own");
     EXPECT_TRUE (platform::replaceFile ({path + "his\\own"}, "new"));
     EXPECT_EQ (get ("his/sub/a"), "new");
+}
+
+// Two directories wait to be emptied. He moves the one that is on its turn to where the other one's name leads to files
+// of the administrator.
+TEST_F (OtherUsers, doNotLeadDeletionsElsewhere)
+{
+    constexpr int many = 2000; // which take long
+    for (const std::string name : {"a", "b"})
+    {
+        put ("his/tree/" + name + "/first"), put ("besides " + name + '/' + (name == "a" ? "b" : "a") + "/secret");
+        for (int i = 0; i < many; ++i)
+            put ("his/tree/" + name + "/sub/" + std::to_string (i));
+    }
+    std::thread attacker (
+        [&]
+        {
+            while (has ("his/tree/a/first") && has ("his/tree/b/first"))
+                ;
+            const std::string name = has ("his/tree/a/first") ? "b" : "a";
+            std::error_code isLate;
+            std::filesystem::rename (host / "his/tree" / name, host / ("besides " + name) / name, isLate);
+        });
+    platform::emptyDirectory ({path + "his\\tree"});
+    attacker.join ();
+    EXPECT_TRUE (has ("besides a/b/secret") && has ("besides b/a/secret"));
 }
 
 // Who has made a file in a directory that is open to all keeps it, and can change what is written there: a script that
@@ -523,12 +551,21 @@ TEST_F (OtherUsers, doNotChooseWhatIsDeletedAtTheNextStart)
     platform::finishDelayedMoves ();
     expectSecretIsAsBefore ();
 
-    // Nor by a home of theirs.
-    writeText (host / "his/restart", "an earlier start\n" + path + "secret\\a\t\n");
+    // Nor by a home of theirs, or one that they could put another one in the place of.
     writeText (home () / "good.qtz", "FUNCTION Main\n  PrintLine (\"Hello\")\nENDFUNCTION\n");
-    EXPECT_THAT (run ("HOME=$PWD VELANTIS_HOME=$PWD/host/his $V good.qtz").errors,
-                 testing::HasSubstr ("host/his\" belongs to \"nobody\"."));
-    expectSecretIsAsBefore ();
+    for (const std::string theirs : {"his", "his/home"})
+    {
+        put (theirs + "/restart", "an earlier start\n" + path + "secret\\a\t\n");
+        EXPECT_THAT (run ("HOME=$PWD VELANTIS_HOME=$PWD/host/" + theirs + " $V good.qtz").errors,
+                     testing::HasSubstr ("host/his\" belongs to \"nobody\"."));
+        expectSecretIsAsBefore ();
+    }
+
+    // Nor by a script that works as one of them.
+    std::filesystem::permissions (host / "secret", static_cast<std::filesystem::perms> (01777));
+    ASSERT_TRUE (platform::takeRights ({.user = other, .group = other, .groups = {}}));
+    EXPECT_FALSE (platform::moveAtRestart ({path + "secret\\a"}));
+    platform::returnRights ();
 }
 
 TEST_F (OtherUsers, doNotLeadALogToTheAdministratorsFiles)
