@@ -4,6 +4,7 @@
 #include "platform/files/drives.h"
 #include "platform/files/files.h"
 #include "platform/files/inside/driveTable.h"
+#include "platform/users/rights.h"
 
 #include <gtest/gtest.h>
 
@@ -96,6 +97,22 @@ TEST (HostTool, readsItsInputAndGivesItsOutput)
     EXPECT_EQ (result->output, "pass wordC:\\\n");
     EXPECT_EQ (result->exitCode, 3u);
     EXPECT_FALSE (platform::runHostTool ("/bin/no such tool", {}));
+}
+
+// The host would let a script that root has started do so, whoever it works as.
+TEST (Machine, endsNoProgramOfRootForAnotherUser)
+{
+    if (geteuid () != 0)
+        GTEST_SKIP () << "only root can work as somebody else";
+    constexpr std::uint32_t other = 65534;
+    auto program = platform::Process::start ({.program = "Z:\\bin\\sleep", .arguments = {"60"}});
+    ASSERT_TRUE (program);
+    const auto info = platform::processInfo (program->id ());
+    ASSERT_TRUE (info && platform::takeRights ({.user = other, .group = other, .groups = {}}));
+    EXPECT_FALSE (platform::Machine ().endProcess (*info));
+    platform::returnRights ();
+    EXPECT_TRUE (platform::Machine ().endProcess (*info));
+    EXPECT_EQ (program->wait (), 137u);
 }
 
 // All desktops share the list, and nobody else may read it.
