@@ -80,7 +80,8 @@ TEST (Process, splitsParametersAsProgramsExpect)
 TEST (Process, givesItsExitCode)
 {
     std::signal (SIGCHLD, SIG_IGN); // as some parents leave it
-    auto process = Process::start (command ("/bin/sh", {"-c", "exit 3"}));
+    std::signal (SIGHUP, SIG_IGN);  // as for `nohup`, which holds for the program too
+    auto process = Process::start (command ("/bin/sh", {"-c", "kill -HUP $$; exit 3"}));
     ASSERT_TRUE (process);
     EXPECT_EQ (process->wait (), 3u);
     process = Process::start (command ("/bin/sh", {"-c", "kill -9 $$"}));
@@ -283,6 +284,9 @@ TEST (CommandLine, writesAndReadsFiles)
         EXPECT_EQ (outputOf (platform::startCommand (command ("/bin/cat"), "< \"" + file + "\"")), "[eins][zwei]");
     }
     EXPECT_TRUE (std::filesystem::exists (one) && std::filesystem::exists (other));
+    const std::string named = folder / "%PATH%"; // by somebody who wants to know the value
+    std::ofstream {named};
+    EXPECT_EQ (printed ('"' + platform::programPath (named) + '"'), '[' + named + ']');
     std::filesystem::remove_all (folder);
 }
 
