@@ -162,6 +162,8 @@ TEST (Start, cleansUpWhenItIsStopped)
     }
 
     makeArchive ("endless.qvk", "FUNCTION Main\n  DO\n    PrintLine (\"y\")\n  LOOP\nENDFUNCTION\n");
+    run ("mkfifo pipe; $V endless.qvk >pipe & exec 3<pipe; read -r line <&3; kill -KILL $!; wait $!");
+    EXPECT_EQ (temporaryFiles (), 1) << "which the next run removes";
     EXPECT_EQ (run ("$V endless.qvk | head -n 1").output, "y\n");
     EXPECT_EQ (temporaryFiles (), 0);
 }
@@ -453,6 +455,9 @@ ENDFUNCTION
                               "cp /bin/true new/velantis && cp /bin/true new/velantis-screen.so && "
                               "app/velantis update.qtz");
     EXPECT_EQ (seen.output, "True True\n") << seen.errors;
+    EXPECT_EQ (
+        run ("sed -i '1s/.*/an earlier start/' restart; $V help >/dev/null; cmp app/velantis new/velantis").exitCode,
+        0);
 }
 
 // Programs of one directory share the windows. Those that do not run are new at once.
