@@ -95,13 +95,22 @@ TEST_F (Drives, areConnectedListedAndDisconnected)
     EXPECT_TRUE (hardError);
     EXPECT_EQ (takeMessages ().find ("secret"), std::string::npos);
 
+    // What has another letter stays, and what somebody else has mounted: the program has no directory for that.
+    const std::string directory = std::getenv ("VELANTIS_HOME") + std::string ("/network/srv/theirs");
+    for (const char* const remote : {"\\\\srv\\data", "\\\\srv\\theirs"})
+    {
+        ASSERT_TRUE (CwNet::ConnectDrive ("V:", true, remote, {}, false));
+        std::filesystem::remove (directory);
+        EXPECT_TRUE (CwNet::DisconnectDrive ("V:", false, false)) << takeMessages ();
+    }
     EXPECT_TRUE (CwNet::DisconnectDrive ("X:", false, false)) << takeMessages ();
     EXPECT_EQ (remoteOf ("X:"), "");
     EXPECT_FALSE (CwNet::DisconnectDrive ("X:", false, false));
     EXPECT_TRUE (CwNet::DisconnectDrive ("\\\\srv\\tools", false, true));
-    EXPECT_EQ (host.calls, (Calls {"mountShare \\\\srv\\data for OFFICE/anna", "mountShare \\\\srv\\tools",
-                                   "mountShare \\\\srv\\more for OFFICE/anna", "unmountShare srv/data",
-                                   "unmountShare srv/tools force"}));
+    EXPECT_EQ (host.calls,
+               (Calls {"mountShare \\\\srv\\data for OFFICE/anna", "mountShare \\\\srv\\tools",
+                       "mountShare \\\\srv\\more for OFFICE/anna", "mountShare \\\\srv\\data",
+                       "mountShare \\\\srv\\theirs", "unmountShare srv/data", "unmountShare srv/tools force"}));
 }
 
 TEST_F (Drives, stayWhileFilesAreOpen)
