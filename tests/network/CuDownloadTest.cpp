@@ -1,6 +1,7 @@
 #include "network/CuDownload.h"
 
 #include "base/CuCrc.h"
+#include "fileSizeLimit.h"
 #include "messages.h"
 #include "platform/files/files.h"
 #include "platform/programs/environment.h"
@@ -144,10 +145,16 @@ TEST_F (Download, failuresLeaveTheOldFile)
     EXPECT_THAT (Failure ("http://127.0.0.1:1/"), HasSubstr ("12029"));
     EXPECT_THAT (Failure ("file:///etc/passwd"), HasSubstr ("12006"));
     EXPECT_THAT (Failure ("http://user:pass/word@127.0.0.1:1/x"), Not (HasSubstr ("word")));
+    {
+        const FileSizeLimit fullDisk (100'000);
+        EXPECT_THAT (Failure (server_.Url ("/")), HasSubstr ("old.bin"));
+    }
     int calls = 0;
     download_.progress = [&] (CuDownloadProgress& progress) { progress.cancel = ++calls == 1; };
     EXPECT_THAT (Failure (server_.Url ("/")), HasSubstr ("Action cancelled by the user."));
     EXPECT_EQ (calls, 1);
+    download_.progress = [] (CuDownloadProgress&) { platform::createDirectory ({path}); };
+    EXPECT_FALSE (Get (server_.Url ("/"))) << "what has the name by now stays";
 }
 
 TEST_F (Download, logsOnToServersAndProxies)
@@ -169,6 +176,8 @@ TEST_F (Download, logsOnToServersAndProxies)
     platform::setEnvironment ("https_proxy", server_.Url (""));
     EXPECT_THAT (Failure ("https://far.example/x"), HasSubstr ("The Proxy requires authentification, but not"));
     platform::setEnvironment ("http_proxy", "http://127.0.0.1:1");
+    platform::setEnvironment ("no_proxy", "127.0.0.1");
+    EXPECT_TRUE (Get (server_.Url ("/near"))) << takeMessages ();
     download_.proxyHost = "127.0.0.1";
     download_.proxyPort = server_.Port ();
     download_.proxyAccount = {"user", "pwörd"};
@@ -176,12 +185,14 @@ TEST_F (Download, logsOnToServersAndProxies)
     EXPECT_THAT (platform::readFile ({path}), Optional ("http://far.example/x"s));
 }
 
-// An account is for one server: another one, to which the first leads, does not get it.
+// An account is for one server: another one, to which the first leads, does not get it. One in an address is not sent.
 TEST_F (Download, keepsAccountsFromOtherServers)
 {
     WebServer other (
         [&] (const std::string&, const auto& send)
         { send (header ("302 Found", "Location: " + server_.Url ("/x") + "\r\nContent-Length: 0\r\n")); });
+    EXPECT_TRUE (Get ("http://user:word@" + server_.Url ("/").substr (7))) << takeMessages ();
+    EXPECT_THAT (server_.TakeRequests (), ElementsAre (Not (HasSubstr ("Authorization"))));
     download_.account = {"user", "pwörd", CuLogonScheme::Basic};
     EXPECT_TRUE (Get (other.Url ("/"))) << takeMessages ();
     EXPECT_THAT (other.TakeRequests (), ElementsAre (HasSubstr ("Authorization")));
