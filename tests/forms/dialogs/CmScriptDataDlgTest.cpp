@@ -5,6 +5,7 @@
 #include "places.h"
 #include "platform/files/drives.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/windows.h"
 #include "script/engine/CwScriptAdd.h"
 #include "settings/CwCfgFile.h"
 #include "settings/CwReg.h"
@@ -246,25 +247,39 @@ TEST (ScriptDataDlg, livesWhileAHandlerWorks)
     UiDriver user;
     FormWithHandlers one (R"(Function DataOnChange_V (uData As Struct DataChange)
   Dim u As Struct ccDataVar = DataGetValue ("V")
-  If (u.sValue = "x") Sleep (2200) EndIf
+  If (u.sValue = "x") Sleep (3000) EndIf
 EndFunction
 )");
     user.expect ("One",
-                 [] (UiWindow& form)
+                 [&user] (UiWindow& form)
                  {
                      bool lives = false;
                      QTimer::singleShot (20, form.widget (), [&] { lives = true; });
+                     QTimer clock;
                      const auto type = [&]
                      {
+                         if (!platform::isBlocked (form.widget ())) // the work has only begun
+                             return;
+                         clock.stop ();
                          QWindow* const window = form.widget ()->windowHandle ();
                          QTest::keyClick (window, Qt::Key_Tab);
                          QTest::keyClick (window, Qt::Key_V, Qt::AltModifier); // leads back to the field
                          QTest::keyClick (window, Qt::Key_End);
                          QTest::keyClick (window, Qt::Key_Y);
+                         user.expect ("Velantis",
+                                      [] (UiWindow& question)
+                                      {
+                                          EXPECT_TRUE (question.shows ("still at work"));
+                                          question.key (Qt::Key_Return); // waits on
+                                      });
+                         QTest::keyClick (window, Qt::Key_Escape);
                      };
-                     QTimer::singleShot (2100, form.widget (), type);
+                     QObject::connect (&clock, &QTimer::timeout, type);
+                     clock.start (20);
                      form.type ("x");
                      EXPECT_TRUE (lives);
+                     form.wait (20);
+                     EXPECT_TRUE (form.isOpen ());
                      EXPECT_EQ (form.find<QLineEdit> ()->text ().toStdString (), "xy") << "comes afterwards";
                      form.key (Qt::Key_Escape);
                  });
