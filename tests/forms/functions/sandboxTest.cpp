@@ -3,9 +3,13 @@
 #include "../FormDialog.h"
 #include "../stamped.h"
 #include "base/CuListText.h"
+#include "dialogs/CmScriptAdd.h"
 #include "files/CuFile.h"
+#include "script/builtins/common.h"
+#include "script/builtins/dialogs/DialogArguments.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
+#include "script/value/CwSTable.h"
 #include "ui/windows/CuDataDialog.h"
 
 #include <gmock/gmock.h>
@@ -95,11 +99,8 @@ TEST (Sandbox, isLeftByApprovedDefinitions)
     }
 }
 
-// The form of a table's rows is approved with its definition, although the table adds a handler for its keys.
-TEST (Sandbox, isLeftByTheRowsOfApprovedTables)
-{
-    const UiDriver user;
-    const std::string rows = R"([Row]
+// A form that shows whether its handlers are free.
+constexpr char rows[] = R"([Row]
 Title=Row
 Col1
 [Data|Col1]
@@ -110,6 +111,11 @@ Function DataOnInit_Col1 ()
   If (GetTempFileName () <> "") DataSetValue ("Col1", "free") EndIf
 EndFunction
 )";
+
+// The form of a table's rows is approved with its definition, although the table adds a handler for its keys.
+TEST (Sandbox, isLeftByTheRowsOfApprovedTables)
+{
+    const UiDriver user;
     ASSERT_TRUE (CuFile::WriteAllText ("C:\\rows.cfg", stamped (rows)));
     const auto tableOf = [] (std::string_view file)
     {
@@ -132,5 +138,52 @@ EndFunction
                      });
         UiWindow (&dialog).press ("Action");
     }
+}
+
+// Whoever has approved them, and whatever the form may do that has evaluated the text.
+TEST (Sandbox, holdsTheDialogsOfATextFromOutside)
+{
+    const UiDriver user;
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText (stamped (rows)) && CuFile::WriteAllText ("C:\\rows.cfg", rows));
+    CmScriptAdd host ({});
+    host.entryDepth = 1;
+    host.SetSystemAccessDenied (true);
+
+    const CwSTable table (CwSTypeDesc::InitTable (CwSType::String, 1));
+    CwSValue result;
+    CwSTableInputDlgArgs input {
+        .result = result, .table = table, .definition = definition, .section = "Row", .title = "Rows"};
+    CwSList menu;
+    menu.Add (
+        CwSMakeStruct ("ccMenuLine", {CwSValue::String ("All..."), CwSValue::String (""), CwSValue::Integer (5)}));
+    CwSTableStateDlgArgs state {input, menu};
+    CwSDataDlgArgs form {.file = "C:\\rows.cfg", .section = "Row"};
+
+    const auto expectRow = [&]
+    {
+        user.expect ("Row",
+                     [] (UiWindow& row)
+                     {
+                         row.wait (20); // handlers start a moment later
+                         EXPECT_FALSE (row.shows ("free"));
+                         row.press ("Cancel");
+                     });
+    };
+    for (const char* const command : {"Add...", "All..."})
+    {
+        user.expect ("Rows",
+                     [&] (UiWindow& window)
+                     {
+                         user.expectMenu (command);
+                         expectRow ();
+                         window.press ("Action");
+                         window.press ("Cancel");
+                     });
+        EXPECT_TRUE (command == std::string_view ("Add...") ? host.TableInputDlg (input)
+                                                            : host.TableStateDlg (state));
+    }
+    expectRow ();
+    EXPECT_EQ (host.DataDlg (form), false);
 }
 }
