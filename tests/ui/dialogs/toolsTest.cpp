@@ -301,6 +301,7 @@ TEST (CuComboList, keepsRecentEntries)
     };
     enter ("one");
     enter ("two");
+    EXPECT_EQ (enter ("two"), (Texts {"two", "one"}));
     EXPECT_EQ (enter ("ONE"), (Texts {"ONE", "two"}));
     EXPECT_EQ (enter ("three"), (Texts {"three", "ONE"}));
     EXPECT_TRUE (CuStuff::ComboSelectByText (box, "one"));
