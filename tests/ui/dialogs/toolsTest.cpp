@@ -483,6 +483,7 @@ TEST (CuFileDialog, choosesFilesToOpen)
                      window.press ("Open");
                      EXPECT_EQ (window.find<UiReportList> ()->count (), 1);
                      window.press ("Up");
+                     window.choose ("Sub"); // what is typed afterwards counts
                      window.find<QLineEdit> ()->setFocus ();
                      window.find<QLineEdit> ()->selectAll ();
                      window.type ("\"a\" \"Sub\\e.txt\"");
@@ -527,28 +528,43 @@ TEST (CuFileDialog, choosesMoreFilesThanHaveRoomInItsField)
                      window.press ("Open");
                  });
     EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), photos);
+
+    user.expect ("Open",
+                 [] (UiWindow& window)
+                 {
+                     window.find<UiReportList> ()->selectAll ();
+                     window.find<QLineEdit> ()->setFocus ();
+                     window.find<QLineEdit> ()->selectAll ();
+                     window.type ("one");
+                     window.press ("Open");
+                 });
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts {"C:\\Photos\\one"}) << "typed last";
 }
 
 TEST (CuFileDialog, asksBeforeItReplaces)
 {
     const UiDriver user;
-    ASSERT_TRUE (platform::replaceFile ({"C:\\old.txt"}, "x"));
+    for (const char* const name : {"C:\\old.log", "C:\\new"})
+        ASSERT_TRUE (platform::replaceFile ({name}, "x"));
     CuStuff::FileChoice choice {.toSave = true,
                                 .flags = CuStuff::FileChoice::OverwritePrompt | CuStuff::FileChoice::PathMustExist,
                                 .title = "Save file",
-                                .initial = "C:\\old.txt",
+                                .initial = "C:\\old.log",
                                 .extension = "txt"};
     user.expect ("Save file",
                  [&] (UiWindow& window)
                  {
-                     user.expect ("Save file",
-                                  [] (UiWindow& box)
-                                  {
-                                      EXPECT_TRUE (box.shows ("\"C:\\old.txt\" already exists."));
-                                      box.key (Qt::Key_Escape); // keeps it
-                                  });
-                     window.press ("Save");
-                     EXPECT_TRUE (window.isOpen ());
+                     for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_Return}) // both keep it
+                     {
+                         user.expect ("Save file",
+                                      [key] (UiWindow& box)
+                                      {
+                                          EXPECT_TRUE (box.shows ("\"C:\\old.log\" already exists."));
+                                          box.key (key);
+                                      });
+                         window.press ("Save");
+                         EXPECT_TRUE (window.isOpen ());
+                     }
                      window.find<QLineEdit> ()->setFocus ();
                      window.find<QLineEdit> ()->selectAll ();
                      window.type ("What now?");
