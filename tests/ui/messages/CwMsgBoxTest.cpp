@@ -73,6 +73,10 @@ TEST (CwMsgBox, answers)
     }
     user.expect ("Title", [] (UiWindow& box) { box.type ("n"); }); // the letter alone
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::YesNo), 7);
+    Options options;
+    options.buttons = "&Save|&Skip|&Keep";
+    user.expect ("Title", [] (UiWindow& box) { box.type ("sk"); });
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::Ok, options), 2) << "a letter of two is nobody's";
 }
 
 TEST (CwMsgBox, choosesTheDefaultButton)
