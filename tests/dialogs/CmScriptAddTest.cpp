@@ -88,10 +88,12 @@ TEST (ListDlg, givesTheNumbersOfWhatIsTicked)
                                       EXPECT_TRUE (box.shows ("Please select at least 2 entries from the list."));
                                       press (box, "Ok");
                                   });
+                     window.key (Qt::Key_Space);
                      press (window, "Ok");
                      window.key (Qt::Key_Escape);
                  });
     ASSERT_TRUE (host.ListDlg (Fruit (), {.title = "Fruit", .options = 1, .minSelect = 2}, result));
+    EXPECT_EQ (result.GetCount (), 0);
 
     user.expect ("Fruit", [] (UiWindow& window) { window.widget ()->close (); });
     ASSERT_TRUE (host.ListDlg (Fruit (), {.title = "Fruit"}, result));

@@ -104,9 +104,9 @@ TEST (CmScriptQtzTree, marksWhatBelongsTogether)
         TestTree tree (test.options);
         const Handle top = tree.Add ("top"), a = tree.Add ("a", top), a1 = tree.Add ("a1", a);
         tree.Add ("a2", a);
-        tree.Add ("b", top);
-        if (test.options & Options::OneNodePerParent)
-            tree.GetNodes ().SetAttr (a1, "Selected", "Y");
+        const Handle b = tree.Add ("b", top);
+        if (test.options & Options::AnyRadio)
+            tree.GetNodes ().SetAttr (test.options & Options::OneNodeOnly ? b : a1, "Selected", "Y");
         for (UiTreeItem* item = tree.GetTree ().root (); item; item = tree.GetTree ().next (item))
             if (item->text () == test.click)
                 tree.GetNodes ().SetNodeSelected (static_cast<CmNodeItem&> (*item),

@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QScrollBar>
 #include <QTest>
 
@@ -139,6 +140,19 @@ TEST (CmScriptExplorerCtrl, spreadsMarks)
         }
         EXPECT_EQ (explorer.Marked (), marked) << toggled[0] << options;
     }
+
+    TestExplorer all (inTree | Explorer::SelectInList | Explorer::Flat);
+    const auto markedBy = [&] (int part, const char* command)
+    {
+        all.Part (part)->setFocus ();
+        user.expectMenu (command);
+        QContextMenuEvent menu (QContextMenuEvent::Keyboard, {}, {});
+        QApplication::sendEvent (all.Part (part), &menu);
+        return all.Marked ();
+    };
+    all.ClickBesideItems ();
+    EXPECT_EQ (markedBy (1, "Select all (in this directory only)"), "") << "nobody can choose the only entry there";
+    EXPECT_EQ (markedBy (0, "Select all"), "a:1 a\\a1:1 a\\a2:1 a\\a3:1 a\\a3\\deep:1 b:1 x:1 ");
 
     TestExplorer passing (inTree | Explorer::PassMarksDown, nullptr);
     passing.SetMarked (tableOf ("a\\a3,1;x,1").Get<CwSTable> ());
