@@ -1,4 +1,5 @@
 #include "dialogs/CmScriptAdd.h"
+#include "dialogs/runDialog.h"
 #include "driver/UiDriver.h"
 #include "files/CuFileB.h"
 #include "files/CuReplaceFile.h"
@@ -17,6 +18,7 @@
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSTable.h"
 #include "settings/CwCfgFile.h"
+#include "settings/CwReg.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/texts/CmStyleList.h"
 
@@ -300,6 +302,35 @@ TEST (ProcessDlg, waitsUntilAllHaveEnded)
     EXPECT_THAT (takeMessages (), HasSubstr ("Invalid value in table line 3."));
 }
 
+TEST (Scripts, getWhatPeopleAnswer)
+{
+    const UiDriver user;
+    constexpr char message[] = "RETURN (\"\" & MsgBox (\"Which?\", \"Question\", 0, 0, \"\", { \"One\", \"Two\" }, "
+                               "\"HKCU\\Software\\Asked\", 6))";
+    user.expect ("Question",
+                 [] (UiWindow& box)
+                 {
+                     press (box, "Don't show this message again");
+                     press (box, "Two");
+                 });
+    EXPECT_EQ (runDialog (message), "2");
+    EXPECT_EQ (runDialog (message), "7") << "what it has asked for instead";
+
+    ASSERT_TRUE (platform::replaceFile ({"C:\\old.txt"}, "x"));
+    user.expect ("Save as",
+                 [&] (UiWindow& window)
+                 {
+                     user.expect ("Save as", [] (UiWindow& question) { press (question, "Yes"); });
+                     press (window, "Save");
+                 });
+    EXPECT_EQ (runDialog ("RETURN (\"\" & FileDlg (False, \"C:\\old.txt\"))"), "C:\\\\old.txt");
+
+    ASSERT_TRUE (CuRegSetStr ("HKCU\\Software\\Colours", "Sky", "blue"));
+    user.expect ("Registry Selection", [] (UiWindow& window) { press (window, "Ok"); });
+    EXPECT_EQ (runDialog ("RETURN (\"\" & RegDlg (2, \"\", \"\", \"HKCU\\Software\\Colours\", \"Sky\"))"),
+               "HKEY_CURRENT_USER\\\\Software\\\\Colours|Sky");
+}
+
 // A window that tells how far the script is may stand above the log or the background, not below.
 TEST (ProgressWindows, keepTheirOrder)
 {
@@ -473,6 +504,9 @@ TEST (LongFunctions, reportWhileTheUserIsAsked)
     const UiDriver user;
     CmScriptAdd host ({});
     ASSERT_TRUE (host.ProgressDlgShow ("Copy", true, "Really stop?"));
+    user.expect ("Velantis", [] (UiWindow& question) { question.press ("No"); });
+    UiDriver::window ("Copy").press ("Cancel");
+    EXPECT_EQ (host.ProgressDlgCancel (), false);
     static std::atomic<bool> isAsking;
     isAsking = false;
     CuMsgSink::SetDisplay (CuMsgKind::Error, true);
