@@ -152,6 +152,7 @@ TEST (CmScriptRichEditCtrl, keepsFormatsAmongItsOwnKind)
     from.Key (Qt::Key_C);
     to.Type ("x");
     EXPECT_EQ (to.Undo (), "Undo: Typing (Ctrl+Z)");
+    to.Key (Qt::Key_C); // nothing is selected there
     to.Key (Qt::Key_V);
     EXPECT_EQ (toHtml (to), "<p>xa <b>bold</b> word</p>");
     EXPECT_EQ (to.Undo (), "Undo: Paste (Ctrl+Z)");
@@ -168,6 +169,12 @@ TEST (CmScriptRichEditCtrl, keepsFormatsAmongItsOwnKind)
     EXPECT_EQ (toHtml (to), "<p>xplain</p>");
     to.Key (Qt::Key_Z);
     EXPECT_EQ (toHtml (to), "<p>x</p>");
+
+    TestEditor shown (Editor::ReadOnly);
+    shown.SetContent ("{\\rtf1 kept}");
+    shown.Key (Qt::Key_A);
+    shown.Key (Qt::Key_X);
+    EXPECT_EQ (shown.GetContent (true), "kept");
 
     // The editor's own commands, which its menu has, and ours go together.
     for (const bool isMenuFirst : {true, false})
