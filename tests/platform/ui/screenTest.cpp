@@ -345,7 +345,7 @@ TEST (Screen, keepsTextsInTheClipboard)
 {
     const UiDriver user;
     const platform::ClipboardFormat rich {"Rich Text Format", "{\\rtf1 x}"};
-    EXPECT_TRUE (platform::setClipboard ("eins\nzwölf €", {&rich, 1}));
+    EXPECT_TRUE (platform::setClipboard ("eins\r\nzwölf €", {&rich, 1}));
     EXPECT_EQ (platform::clipboardText (), "eins\nzwölf €");
     const QMimeData& data = *QApplication::clipboard ()->mimeData ();
     EXPECT_EQ (platform::clipboardDataIn (data, "Rich Text Format"), rich.data);
