@@ -48,6 +48,8 @@ TEST (UiDateEdit, takesTheDateThatWasMeant)
     window.key (Qt::Key_Backspace);
     window.type ("8");
     EXPECT_EQ (edit.value ()->date ().year (), 2028) << "it is what stands there";
+    edit.setValue (QDate (2027, 2, 28).startOfDay ());
+    EXPECT_EQ (edit.value ()->date ().year (), 2027) << "as a handler corrects it";
 }
 
 TEST (UiDateEdit, keepsTheDateWhenTheCalendarIsLeft)

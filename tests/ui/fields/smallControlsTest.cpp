@@ -88,10 +88,13 @@ TEST (CmVEdit, knowsTheUsualForms)
     EXPECT_EQ (typed (edit, "", "a?b"), "ab");
     edit.setText (QStringLiteral (u"\u0142")); // has digits in the program's form only
     EXPECT_EQ (edit.text (), QStringLiteral (u"\u0142"));
-    ASSERT_TRUE (edit.SetPredefinedPattern (Type::Ip4));
-    edit.SetText ("10");
-    QTest::keyClick (&edit, ',', Qt::KeypadModifier);
-    EXPECT_EQ (edit.Text (), "10.");
+    for (const auto& [type, text] : {std::pair (Type::Ip4, "10."), std::pair (Type::PlainFloat, "10,")})
+    {
+        ASSERT_TRUE (edit.SetPredefinedPattern (type));
+        edit.SetText ("10");
+        QTest::keyClick (&edit, ',', Qt::KeypadModifier);
+        EXPECT_EQ (edit.Text (), text);
+    }
 }
 
 TEST (CmVEdit, keepsNumbersWithinTheirLimits)
