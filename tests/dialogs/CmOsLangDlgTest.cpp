@@ -89,13 +89,13 @@ TEST (OsLangDlg, givesSystemsAndLanguages)
                      tick (window, "German");
 
                      // French becomes a favorite, and stays one when the dialog is cancelled.
-                     window.choose ("French");
+                     tick (window, "French");
                      user.expectMenu ("Add to Favorites");
                      QContextMenuEvent menu (QContextMenuEvent::Keyboard, {}, {});
                      QApplication::sendEvent (window.focus (), &menu);
                      window.press ("Ok");
                  });
-    EXPECT_EQ (runDialog (call), "305419896|2|" + range (14000, 14999) + "|-1|9");
+    EXPECT_EQ (runDialog (call), "305419896|2|" + range (14000, 14999) + "|-1|9|12");
     user.expect ("Both",
                  [] (UiWindow& window)
                  {

@@ -273,6 +273,7 @@ TEST (CmScriptTableInputCtrl, setsOneColumnFromItsMenu)
     choose ("All...");
     EXPECT_EQ (table.Rows (), "a,7,;b,7,");
     table.Select (1);
+    table.Key (Qt::Key_Delete); // such rows are given
     choose ("All...");
     EXPECT_EQ (table.Rows (), "a,7,;b,8,");
     choose ("No");
