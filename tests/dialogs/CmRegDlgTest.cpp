@@ -62,4 +62,19 @@ TEST (CmRegDlg, SelectsWhatThereIsOfTheWayToAKey)
                  });
     EXPECT_EQ (dialog.run (), UiDialog::Cancel);
     EXPECT_EQ (dialog.Key (), std::nullopt);
+
+    CmRegDlg without (nullptr, {.mode = CmRegDlg::Mode::Key});
+    user.expect ("Registry Selection",
+                 [&] (UiWindow& window)
+                 {
+                     user.expect ("Velantis",
+                                  [] (UiWindow& box)
+                                  {
+                                      EXPECT_TRUE (box.shows ("Please select a key from the list."));
+                                      box.press ("Ok");
+                                  });
+                     window.press ("Ok");
+                     window.press ("Cancel");
+                 });
+    EXPECT_EQ (without.run (), UiDialog::Cancel);
 }
