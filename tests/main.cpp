@@ -75,6 +75,7 @@ class ProcessForEach : public testing::EmptyTestEventListener
 int main (int count, char** arguments)
 {
     setenv ("LC_ALL", "en_US.UTF-8", 1);
+    setenv ("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1); // where the time is UTC, nobody notices which of the two is meant
     for (const char* const display : {"DISPLAY", "WAYLAND_DISPLAY"})
         if (!std::getenv ("QT_QPA_PLATFORM")) // chosen by hand; else no test opens a window on somebody's desktop
             unsetenv (display);
