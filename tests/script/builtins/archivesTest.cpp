@@ -44,6 +44,9 @@ TEST (UnpackComponent, leavesFilesInUseToTheNextStart)
     // What is copied onto itself would become then what it is now.
     EXPECT_FALSE (call ("Copy (\"C:\\out\", \"C:\\out\")"));
     EXPECT_FALSE (platform::fileInfo ({"C:\\out\\a.txt.001"})) << takeMessages ();
+    engine.SetNeedsFinish (false);
+    EXPECT_TRUE (call ("Copy (\"C:\\in\", \"C:\\out\")")) << takeMessages ();
+    EXPECT_TRUE (engine.NeedsFinish ());
 
     // A name that leads upwards could not be unpacked.
     ASSERT_TRUE (platform::setCurrentDirectory ("C:\\out"));
