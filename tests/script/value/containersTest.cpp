@@ -83,6 +83,7 @@ TEST (List, SortsByTypeOrByCallback)
         return textOf (list);
     };
     EXPECT_EQ (sorted ("LiS", "word 10b|word|Word 10a|ä|a", true), "a|ä|word|Word 10a|word 10b");
+    EXPECT_EQ (sorted ("LiS", "settings-b|settings-a|a", true), "a|settings-a|settings-b");
     EXPECT_EQ (sorted ("LiS", "b|A|c", false), "c|b|A");
     EXPECT_EQ (sorted ("LiI", "10|9|-1", true), "-1|9|10");
 
