@@ -45,6 +45,11 @@ TEST_P (EveryKind, IsMadeSharedCopiedComparedWrittenAndReadBack)
         EXPECT_TRUE (assigned.SharesWith (value));
         EXPECT_FALSE (copy.SharesWith (value));
     }
+    if (type.Type () == CwSType::List)
+    {
+        // Nor the texts in it: another thread may get the copy.
+        EXPECT_FALSE (copy.Get<CwSList> ().Values ()[0].SharesWith (value.Get<CwSList> ().Values ()[0]));
+    }
 
     // An ANY takes every value and gives it back; an empty one gives the default.
     CwSValue any = value, empty;
