@@ -1,4 +1,5 @@
 // Built-in functions whose work shows outside of the script: on a server, in a window, or in whose name it is done.
+#include "fileSizeLimit.h"
 #include "messages.h"
 #include "platform/files/files.h"
 #include "platform/users/accounts.h"
@@ -100,6 +101,10 @@ TEST_F (Calls, downloadFilesWhole)
     {
         EXPECT_EQ (download ("/whole", flags), "+whole") << takeMessages ();
         EXPECT_TRUE (host.atEnd);
+        {
+            const FileSizeLimit limit (3);
+            EXPECT_EQ (download ("/whole", flags), "-whole") << flags;
+        }
         EXPECT_EQ (download ("/missing", flags), "-whole") << flags;
         EXPECT_EQ (download ("/away", flags), "-whole") << flags;
         EXPECT_THAT (takeMessages (), HasSubstr ("302"));
@@ -108,7 +113,9 @@ TEST_F (Calls, downloadFilesWhole)
     std::string url = server.Url ("/secret");
     url.insert (7, "anna:pw@");
     const std::string hostFile = std::string (std::getenv ("VELANTIS_HOME")) + "/drive_c/new/file";
+    server.TakeRequests ();
     EXPECT_TRUE (Call ("DownloadFile (\"" + url + "\", \"" + hostFile + "\")")) << takeMessages ();
+    EXPECT_THAT (server.TakeRequests ().front (), Not (HasSubstr ("Authorization"))); // until the server asks
     url.replace (url.find ("pw@"), 2, "wrong");
     EXPECT_FALSE (Call ("DownloadFile (\"" + url + "\", \"" + file + "\")"));
     EXPECT_THAT (takeMessages (), Not (HasSubstr ("wrong")));
