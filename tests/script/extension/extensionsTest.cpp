@@ -18,6 +18,8 @@
 
 #include <gmock/gmock.h>
 
+#include <unistd.h>
+
 #include <cstdlib>
 
 using testing::HasSubstr;
@@ -30,12 +32,12 @@ protected:
     Extensions () { takeMessages (); }
 
     // Loads a script with these declarations, then its libraries.
-    bool Load (std::string_view script, bool checkOnly = false)
+    bool Load (std::string_view script, bool checkOnly = false, bool isDenied = false)
     {
         extensions_.Unload (this);
         platform::replaceFile ({"C:\\main.qtz"}, script);
         EXPECT_TRUE (CwSLoader (pool_, host_).LoadScriptFile ("C:\\main.qtz", program_)) << takeMessages ();
-        return extensions_.Load (this, program_, structs_, {directory_, ""}, checkOnly);
+        return extensions_.Load (this, program_, structs_, {directory_, "", isDenied}, checkOnly);
     }
 
     // The text form of the result, or the messages.
@@ -158,6 +160,20 @@ TEST_F (Extensions, mayBeMissing)
     platform::replaceFile ({"C:\\text.so"}, "no library");
     EXPECT_FALSE (Load ("EXTENSIONDLL (\"text.dll\")"));
     EXPECT_THAT (takeMessages (), HasSubstr ("Couldn't load library \"text.dll\": system error code 193"));
+}
+
+// A library does what it likes as soon as it is loaded.
+TEST_F (Extensions, areNotLoadedWhereTheyMayDoHarm)
+{
+    EXPECT_TRUE (Load ("EXTENSIONDLL (\"sample.dll\")", false, true));
+    EXPECT_FALSE (extensions_.Libraries ()[0]->IsLoaded ());
+
+    if (geteuid () != 0)
+        GTEST_SKIP () << "Only the administrator can give files away.";
+    platform::replaceFile ({"C:\\theirs.so"}, platform::readFile ({directory_ + "\\sample.so"}).value ());
+    ASSERT_EQ (chown (platform::hostPath ({"C:\\theirs.so"})->c_str (), 65534, 65534), 0);
+    EXPECT_TRUE (Load ("EXTENSIONDLL (\"theirs.dll\")", true)); // a mere check
+    EXPECT_FALSE (extensions_.Libraries ()[0]->IsLoaded ());
 }
 
 TEST_F (Extensions, areRefusedWhenTheyAreBroken)
