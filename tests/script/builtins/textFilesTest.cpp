@@ -21,17 +21,19 @@ TEST (TextFiles, keepTheirLinesWhereTheDiskIsFull)
 TEST (TextFiles, getEachLineThatIsAppended)
 {
     constexpr int count = 3000;
-    const auto append = []
+    const auto append = [] (const char* text)
     {
         CwScript engine;
         const CwSProgram program;
         EXPECT_TRUE (engine.PrepareProgram (program));
-        const CwSExpr* const call = engine.ParseExpr ("AppendTextLine (\"C:\\log\", \"line\")");
+        const CwSExpr* const call = engine.ParseExpr (text);
         for (int i = 0; i < count; ++i)
             EXPECT_TRUE (engine.EvalCall (*call, nullptr)) << takeMessages ();
     };
     {
-        const std::jthread one (append), two (append), three (append), four (append); // as four programs do
+        const char* const line = "AppendTextLine (\"C:\\log\", \"line\")";
+        const char* const list = "WriteTextFile (\"C:\\log\", { \"line\" }, ccAppend)";
+        const std::jthread one (append, line), two (append, line), three (append, list), four (append, list);
     }
     EXPECT_EQ (platform::readFile ({"C:\\log"}).value_or ("").size (),
                4 * count * std::string_view ("line\r\n").size ());
