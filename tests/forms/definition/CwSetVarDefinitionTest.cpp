@@ -175,7 +175,7 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
 // The administration service is asked what it thinks of a form, and must not run it.
 TEST (SetVarDefinition, leavesTheSandboxOnlyWhereTheServiceApproves)
 {
-    const std::string definition = formOf ("Type=Text\n[__Control]\nLeaveSandbox=ZRP\n");
+    const std::string definition = formOf ("Type=Text\nTitle=(*title*)\n[__Control]\nLeaveSandbox=ZRP\n");
     ASSERT_TRUE (CuFile::WriteAllText ("C:\\good.cfg", definition));
     CwSetVarDlgLayout early;
     auto unasked = CwSetVarSource::FromFile ("C:\\good.cfg");
@@ -192,12 +192,16 @@ TEST (SetVarDefinition, leavesTheSandboxOnlyWhereTheServiceApproves)
         });
     trust (service.account);
     ASSERT_TRUE (platform::setCurrentDirectory ("C:\\"));
-    for (const std::string file : {"good.cfg", "other.cfg"})
+    for (const auto& [file, title, isGood] :
+         {std::tuple ("good.cfg", "Name", true),
+          {"good.cfg", "Name\n[Handler|a@]\nFunction F ()\nEndFunction", false}, // of the caller
+          {"other.cfg", "Name", false}})
     {
         ASSERT_TRUE (CuFile::WriteAllText (file, definition));
+        CuNameValueList values;
+        values.Set ("TITLE", title);
         CwSetVarDlgLayout layout;
-        auto source = CwSetVarSource::FromFile (file);
-        const bool isGood = file == "good.cfg";
+        auto source = CwSetVarSource::FromFile (file, false, values);
         EXPECT_EQ (layout.Load (nullptr, source, "Data", {}, {}), isGood) << takeMessages ();
         EXPECT_EQ (layout.IsApproved (), isGood);
         EXPECT_EQ (takeMessages ().empty (), isGood);

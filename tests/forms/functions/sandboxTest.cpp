@@ -108,7 +108,11 @@ Type=Text
 Config=Col1
 [Handler|Row@]
 Function DataOnInit_Col1 ()
-  If (GetTempFileName () <> "") DataSetValue ("Col1", "free") EndIf
+  Try
+    If (GetTempFileName () <> "") DataSetValue ("Col1", "free") EndIf
+  CatchAll
+    DataSetValue ("Col1", "held")
+  EndTry
 EndFunction
 )";
 
@@ -117,23 +121,35 @@ TEST (Sandbox, isLeftByTheRowsOfApprovedTables)
 {
     const UiDriver user;
     ASSERT_TRUE (CuFile::WriteAllText ("C:\\rows.cfg", stamped (rows)));
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\unknown.cfg", rows));
     const auto tableOf = [] (std::string_view file)
     {
         return CuFormat ("[Data]\nT\n[Data|T]\nType=TableInput\nConfig=T\nLayout=A\nUniqueKeyCol=1\nDataSec=Row\n"
                          "DataFile=[*]\n",
                          file);
     };
-    for (const std::string& definition : {stamped (tableOf (".") + rows), tableOf ("C:\\rows.cfg")})
+    struct Case
     {
+        std::string definition;
+        bool isSealed;
+        const char* shown;
+    };
+    for (const auto& [definition, isSealed, shown] : {Case {stamped (tableOf (".") + rows), false, "free"},
+                                                      {tableOf (".") + rows, false, "held"},
+                                                      {tableOf ("C:\\rows.cfg"), false, "free"},
+                                                      {tableOf ("C:\\rows.cfg"), true, "held"},
+                                                      {stamped (tableOf ("C:\\unknown.cfg")), false, "held"}})
+    {
+        const CuSealedForms sealed (isSealed);
         FormDialog dialog (definition);
         dialog.values.Set ("T", {"1|A||a"});
         ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
         user.expectMenu ("Add...");
         user.expect ("Row",
-                     [] (UiWindow& row)
+                     [text = shown] (UiWindow& row)
                      {
-                         row.wait (20); // handlers start a moment later
-                         EXPECT_TRUE (row.shows ("free"));
+                         row.key (Qt::Key_Home); // handlers start at once
+                         EXPECT_TRUE (row.shows (text));
                          row.press ("Cancel");
                      });
         UiWindow (&dialog).press ("Action");
