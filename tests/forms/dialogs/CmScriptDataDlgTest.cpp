@@ -7,6 +7,8 @@
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/windows.h"
 #include "script/engine/CwScriptAdd.h"
+#include "settings/CuCrypt.h"
+#include "settings/CuSettings.h"
 #include "settings/CwCfgFile.h"
 #include "settings/CwReg.h"
 #include "ui/windows/CuDataDialog.h"
@@ -89,6 +91,32 @@ TEST (ScriptDataDlg, givesBackWhatWasEntered)
     EXPECT_EQ (valueOf (values, "Port"), "8080");
     EXPECT_EQ (valueOf (values, "Mode"), "s");
     EXPECT_EQ (valueOf (values, "UseProxy"), "Y");
+}
+
+// Scripts store what they get.
+TEST (ScriptDataDlg, enciphersPasswordsThatWereConfirmed)
+{
+    UiDriver user;
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText ("[Data]\nTitle=Login\nV\n[Data|V]\nType=Password\nConfig=V\n"));
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+    user.expect ("Login",
+                 [&user] (UiWindow& form)
+                 {
+                     const auto enter = [&form] (const char* again)
+                     {
+                         form.type ("secret");
+                         form.key (Qt::Key_Tab);
+                         form.type (again);
+                         form.press ("OK");
+                     };
+                     user.expect ("Velantis", [] (UiWindow& box) { box.press ("Ok"); });
+                     enter ("secert");
+                     enter ("secret");
+                 });
+    EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Ok) << takeMessages ();
+    EXPECT_EQ (CuCrypt::DecryptString (valueOf (values, "V"), CuBuiltinKey (CuKey::Account)), "secret");
 }
 
 TEST (ScriptDataDlg, startsWithTheHandlersForTheStart)
