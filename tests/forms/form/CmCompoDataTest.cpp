@@ -420,6 +420,47 @@ TEST (CmCompoData, takesWhatWasTypedLast)
     }
 }
 
+// Else nobody could end the form.
+TEST (CmCompoData, asksOnlyForWhatPeopleCanEnter)
+{
+    const UiDriver user;
+    const struct
+    {
+        const char *keys, *start, *asked;
+    } cases[] = {{"", "DataEnable (, False)", ""},
+                 {"", "DataShow (, False) DataEnable ()", ""},
+                 {"Nullable=Y", "DataSetValue (, \"\", True)", "1"},
+                 {"ReadOnly=Y", "", "2"}};
+    for (const auto& [keys, start, asked] : cases)
+    {
+        SCOPED_TRACE (std::string (keys) + start);
+        FormDialog dialog (
+            CuFormat ("[Data]\nV\n[Data|V]\nType=Text\nConfig=V\n[*]\n[Handler|All@]\n"
+                      "Function DataOnInit_V ()\n  [*]\nEndFunction\n"
+                      "Function DataOnValidate_V (uData As Struct DataValidate) As String\n"
+                      "  DataInternalMagic (\"Log\", \"\" & uData.iFlags)\n  Return (\"\")\nEndFunction\n",
+                      keys, start));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        dialog.form.RunStartEvents ();
+        EXPECT_TRUE (dialog.form.ValidateAll ({})) << takeMessages ();
+        EXPECT_EQ (dialog.takeLog (), asked);
+    }
+}
+
+TEST (CmCompoData, acceptsNothingWhoseCheckFails)
+{
+    const UiDriver user;
+    for (const std::string check :
+         {"DataOnValidate_V (uData As Struct DataValidate) As String", "DataOnFinish () As Bool"})
+    {
+        FormDialog dialog ("[Data]\nRequired=N\nV\n[Data|V]\nType=Text\nConfig=V\n[Handler|All@]\nFunction " + check +
+                           "\n  Throw (\"broken\", 1)\nEndFunction\n");
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        EXPECT_FALSE (dialog.form.ValidateAll ({})) << check;
+        EXPECT_THAT (dialog.takeLog (), HasSubstr ("broken"));
+    }
+}
+
 TEST (CmCompoData, showsTheCalendarToTheKeyboard)
 {
     const UiDriver user;
