@@ -342,6 +342,16 @@ EndFunction
     }
 }
 
+TEST (CmCompoDataCombo, refusesWhatIsNoEntry)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Combo\nSearchMode=ListAny\nDisplay=Anna|Carl\nValues=1|2\n"));
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+    UiWindow (&dialog).type ("carla");
+    EXPECT_FALSE (dialog.form.ValidateAll ({})) << "it would be lost";
+}
+
 TEST (CmCompoDataCombo, hasNoValueYetForWhoeverPassesAnEmptyEntry)
 {
     const UiDriver user;

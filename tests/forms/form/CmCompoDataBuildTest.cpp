@@ -143,6 +143,7 @@ EndFunction
 // A combo box with too many entries becomes a text with a button.
 TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
 {
+    const UiDriver user;
     for (const int most : {3, 4})
     {
         FormDialog dialog ("[Data]\nX\n[Data|X]\nConfig=X\nType=Combo\nDisplay=Names\nValues=NAMES\nVirtual=" +
@@ -161,6 +162,18 @@ TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
         EXPECT_EQ (dialog.findChild<QComboBox*> () == nullptr, most == 3);
         EXPECT_EQ (field.Main ()->GetWndText (), "b");
         EXPECT_EQ (dialog.form.GetValue (field).value, "b");
+        if (most == 3)
+        {
+            ASSERT_TRUE (dialog.present ());
+            user.expect ("Please enter the required data",
+                         [] (UiWindow& choice)
+                         {
+                             choice.choose ("c");
+                             choice.press ("OK");
+                         });
+            UiWindow (&dialog).press ("Edit value");
+            EXPECT_EQ (dialog.form.GetValue (field).value, "c");
+        }
         dialog.form.RunStartEvents ();
         EXPECT_EQ (field.Main ()->GetWndText () + dialog.form.GetValue (field).value, "") << "not an entry any more";
     }

@@ -30,6 +30,7 @@ Many
 Rows
 Level
 Label
+Free
 [Data|Text]
 Type=Text
 Config=Text
@@ -69,6 +70,10 @@ Type=Label
 Config=Label
 Description=Before
 Lines=4
+[Data|Free]
+Type=EditCombo
+Config=Free
+Nullable=Y
 [Handler|All@]
 Function Log (sText As String)
   DataInternalMagic ("log", sText)
@@ -100,6 +105,9 @@ TEST (CmCompoDataFunctions, workOnFields)
         {"Dim m As Map String To String m[\"Three\"] = \"3\" DataCombo_SetText (\"Pick\", m) DataSetValue (\"Pick\", "
          "\"3\") "
          "Log (Value (\"Pick\"))",
+         "3"},
+        {"Dim m As Map String To String m[\"Three\"] = \"3\" DataCombo_SetText (\"Free\", m) DataSetValue (\"Free\", "
+         "\"Three\") Log (Value (\"Free\"))",
          "3"},
         {"DataFindInCtrl (\"Many\", \"E\") Log (Value (\"Many\")) DataFindInCtrl (\"Many\", \"E\") Log (Value "
          "(\"Many\"))",
