@@ -24,6 +24,14 @@ std::string oneField (std::string_view keys, std::string_view more = {})
 {
     return std::string ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nTitle=&Value:\n").append (keys).append (more);
 }
+
+constexpr std::string_view tellingHandler = R"(
+[Handler|All@]
+Function DataOnChange_V (uData As Struct DataChange)
+  Struct ccDataVar uValue = DataGetValue ("V")
+  DataInternalMagic ("Log", uValue.sValue)
+EndFunction
+)";
 }
 
 // The days are those of the month and the year; a day that has gone leaves no other one selected.
@@ -70,12 +78,27 @@ TEST (CmCompoDataSimpleDate, offersTheYearsOfItsDefinition)
 // A period that is only half said means the whole time that it names.
 TEST (CmCompoDataSimpleDate, completesPeriods)
 {
-    CuDataVarList values;
-    values.Set ("V", {"||2020|||"});
-    FormDialog dialog (
-        oneField ("Type=SimpleDate\nShowControl=7\nRange=Y\nAutoComplete=Y\nMinYear=2015\nMaxYear=2030\n"), values);
-    ASSERT_TRUE (dialog.build ()) << takeMessages ();
-    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, "1|1|2020|31|12|2020");
+    for (const auto& [said, whole] : {std::pair ("||2020|||", "1|1|2020|31|12|2020"),
+                                      {"|2|2020|||", "1|2|2020|29|2|2020"},
+                                      {"||||2|2020", "1|2|2020|29|2|2020"}})
+    {
+        CuDataVarList values;
+        values.Set ("V", {said});
+        FormDialog dialog (
+            oneField ("Type=SimpleDate\nShowControl=7\nRange=Y\nAutoComplete=Y\nMinYear=2015\nMaxYear=2030\n"),
+            values);
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, whole);
+    }
+}
+
+TEST (CmCompoDataSimpleDate, tellsHandlersOfTheDayThatTodayChooses)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=SimpleDate\nShowControl=7\n", tellingHandler));
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    UiWindow (&dialog).press ("Today");
+    EXPECT_EQ (dialog.takeLog (), dialog.form.GetValue (*dialog.form.FindField ("V")).value);
 }
 
 // A unit behind a number is read as that number's; what can be chosen speaks for itself.
@@ -462,14 +485,6 @@ TEST (CmCompoDataNumber, leavesNumbersOfHandlersBelowItsHardLimit)
     dialog.form.SetValue (field, CwDataVar {.value = "1", .extended = {}});
     EXPECT_FALSE (dialog.form.ValidateAll ({})) << "has been typed, whoever writes it back";
 }
-
-constexpr std::string_view tellingHandler = R"(
-[Handler|All@]
-Function DataOnChange_V (uData As Struct DataChange)
-  Struct ccDataVar uValue = DataGetValue ("V")
-  DataInternalMagic ("Log", uValue.sValue)
-EndFunction
-)";
 
 TEST (CmCompoDataConn, tellsHandlersOnceOfWhatIsPasted)
 {
