@@ -205,6 +205,7 @@ TEST_F (SetVarValue, comesBackFromTheControl)
         EXPECT_EQ (state.raw, that.shown);
         EXPECT_EQ (layout_.GetValueFromControl (variable, {state.raw}, false), that.result);
     }
+    EXPECT_EQ (layout_.TakeInitialValue (Variable ("Type=Text\nIgnoreInitialValue=Y\n"), {{"old"}}).raw, text (""));
     EXPECT_FALSE (layout_.GetValueFromControl (Variable ("Type=Combo\nDisplay=a\nValues=a\n"), {1}, false));
 }
 
