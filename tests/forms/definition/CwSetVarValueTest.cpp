@@ -63,6 +63,7 @@ TEST_F (SetVarValue, tellsWhatToEnter)
         {"Type=Number\nMin=5\n", "5", "4", "4 is not a valid value. Please enter a value not less than 5."},
         {"Type=Number\nMax=5\n", "5", "99999999999999999999",
          "99999999999999999999 is not a valid value. Please enter a value not more than 5."},
+        {"Type=Number\nMax=5\nSoftCap=Y\n", "6", "x", "\"x\" is not a legal value"},
         {"Type=Number\nHardMin=10\n", "10", "5", "5 is not a valid value. Please enter a value not less than 10."},
         {"Type=Number\nAllowNegative=Y\nHardMax=-10\n", "-10", "-5", "Please enter a value not more than -10."},
         {"Type=Number\n", "1", "", "Please enter a number."},
@@ -172,6 +173,7 @@ TEST_F (SetVarValue, tellsWhatToEnter)
 // From the value that a script gives to what the control shows, and back.
 TEST_F (SetVarValue, comesBackFromTheControl)
 {
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\makefile", "x"));
     struct Case
     {
         const char* keys;
@@ -192,6 +194,7 @@ TEST_F (SetVarValue, comesBackFromTheControl)
         {"Type=MultiText\nQtzNewline=Y\n", "a\r\nb", text ("a\r\nb"), "a\nb"},
         {"Type=Password\nCryptKey=-\n", "secret", text ("secret"), "secret"},
         {"Type=Path\nPathType=File\nDefaultExt=..txt\n", "C:\\no", text ("C:\\no"), "C:\\no.txt"},
+        {"Type=Path\nPathType=File\nDefaultExt=txt\n", "C:\\makefile", text ("C:\\makefile"), "C:\\makefile"},
         {"Type=Path\nPathType=File\nDialogMode=OpenMulti\nDefaultExt=txt\n", "\"C:\\no\" \"C:\\a.b\"",
          text ("\"C:\\no\" \"C:\\a.b\""), "\"C:\\no.txt\" \"C:\\a.b\""},
         {"Type=Path\n", "/usr/x", text ("/usr/x"), "Z:\\usr\\x"},

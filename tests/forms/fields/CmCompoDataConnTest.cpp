@@ -326,7 +326,7 @@ TEST (CmCompoDataCombo, keepsWhatIsTyped)
          {"Type=EditCombo\nDisplay=Data|Home\n", "Type=TextStore\nStore=HKCU\\Software\\Store\n"})
     {
         SCOPED_TRACE (keys);
-        FormDialog dialog (oneField (keys));
+        FormDialog dialog (oneField (keys, tellingHandler));
         ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
         UiWindow window (&dialog);
         dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
@@ -336,6 +336,7 @@ TEST (CmCompoDataCombo, keepsWhatIsTyped)
         ASSERT_TRUE (dialog.form.ValidateAll ({})) << takeMessages ();
         EXPECT_EQ (dialog.entries.Find ("V")->value, "data");
     }
+    EXPECT_EQ (CuRegGetStr ("HKCU\\Software\\Store"), "data|Home") << "and nothing that was on its way";
 }
 
 // Who types a whole entry need not choose it from the list; it counts when the field is left, and not with its form.
