@@ -3,7 +3,7 @@
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "driver/UiDriver.h"
-#include "forms/form/CmCompoDataConn.h"
+#include "forms/form/CmCompoDataButton.h"
 #include "platform/files/files.h"
 #include "platform/ui/UiDialog.h"
 #include "report/CuMsgSink.h"
@@ -211,6 +211,26 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                          window.end (0);
                      };
                      QTimer::singleShot (50, &window, end);
+                 });
+    window.run ();
+}
+
+TEST (CmEmbeddedData, AsksItsScriptAgainWhereAFieldHasLostItsValue)
+{
+    const UiDriver user;
+    Window window;
+    Page& page = window.page;
+    page.text = "[Velantis]\nName\n[Data|Name]\nType=Text\nConfig=Name\nNullable=Y\n";
+    page.preset.Set ("Name", {"Ann"});
+    user.expect ("Page",
+                 [&] (UiWindow& shown)
+                 {
+                     EXPECT_TRUE (page.ValidateLeave (true));
+                     page.events.clear ();
+                     page.Form ()->FindField ("Name")->nullBox->SetCheck (false);
+                     EXPECT_TRUE (page.ValidateLeave (true));
+                     EXPECT_EQ (page.events, "confirm|");
+                     shown.end ();
                  });
     window.run ();
 }
