@@ -210,6 +210,7 @@ TEST_F (SetVarValue, comesBackFromTheControl)
     }
     EXPECT_EQ (layout_.TakeInitialValue (Variable ("Type=Text\nIgnoreInitialValue=Y\n"), {{"old"}}).raw, text (""));
     EXPECT_FALSE (layout_.GetValueFromControl (Variable ("Type=Combo\nDisplay=a\nValues=a\n"), {1}, false));
+    EXPECT_TRUE (layout_.ValueToControlState (Variable ("Type=DateTime\nDateTimeType=Date\n"), {{"||"}}).isNull);
 }
 
 TEST_F (SetVarValue, enciphersPasswords)

@@ -335,7 +335,7 @@ TEST (CmCompoData, fieldsKeepTheirValues)
     {
         SCOPED_TRACE (type);
         CuDataVarList values;
-        values.Set ("V", {.value = value, .extended = {}});
+        values.Set ("V", {.value = value, .extended = "more"});
         FormDialog dialog (std::string ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nTitle=&Value:\nType=") + type +
                                "\n[Handler|All@]\nFunction DataOnChange_V (uData As Struct DataChange)\n"
                                "  DataInternalMagic (\"Log\", \"changed\")\nEndFunction\n",
@@ -344,6 +344,7 @@ TEST (CmCompoData, fieldsKeepTheirValues)
         ASSERT_TRUE (dialog.present ());
         CmCompoDataField& field = *dialog.form.FindField ("V");
         EXPECT_EQ (dialog.form.GetValue (field).value, value);
+        EXPECT_EQ (dialog.form.GetValue (field).extended, "more");
         EXPECT_EQ (dialog.takeLog (), "");
 
         UiWindow window (&dialog);

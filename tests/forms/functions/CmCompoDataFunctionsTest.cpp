@@ -101,6 +101,9 @@ TEST (CmCompoDataFunctions, workOnFields)
     } cases[] = {
         {"DataSetValue (, \"ab\") Log (Value (\"text\"))", "ab"},
         {"DataSetValue (\"Secret\", \"x1\") Log (Value (\"Secret\"))", "x1"},
+        {"DataSetValue (\"Free\", \"a\", True, \"more\") Dim u As Struct ccDataVar = DataGetValue (\"Free\") "
+         "Log (u.bNull & u.sExtended)",
+         "Truemore"},
         {"DataSetValue (\"Pick\", \"2\") Log (Value (\"Pick\"))", "2"},
         {"Dim m As Map String To String m[\"Three\"] = \"3\" DataCombo_SetText (\"Pick\", m) DataSetValue (\"Pick\", "
          "\"3\") "
