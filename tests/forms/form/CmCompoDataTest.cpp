@@ -479,13 +479,18 @@ TEST (CmCompoData, acceptsNothingWhoseCheckFails)
     const UiDriver user;
     for (const std::string check :
          {"DataOnValidate_V (uData As Struct DataValidate) As String", "DataOnFinish () As Bool"})
-    {
-        FormDialog dialog ("[Data]\nRequired=N\nV\n[Data|V]\nType=Text\nConfig=V\n[Handler|All@]\nFunction " + check +
-                           "\n  Throw (\"broken\", 1)\nEndFunction\n");
-        ASSERT_TRUE (dialog.build ()) << takeMessages ();
-        EXPECT_FALSE (dialog.form.ValidateAll ({})) << check;
-        EXPECT_THAT (dialog.takeLog (), HasSubstr ("broken"));
-    }
+        for (const auto& [start, body] : {std::pair<std::string, std::string> ("", "Throw (\"broken\", 1)"),
+                                          {"End", "Throw (\"broken\", 1)"},
+                                          {"", "End"}})
+        {
+            FormDialog dialog ("[Data]\nRequired=N\nV\n[Data|V]\nType=Text\nConfig=V\n[Handler|All@]\n"
+                               "Function DataOnInit_V ()\n  " +
+                               start + "\nEndFunction\nFunction " + check + "\n  " + body + "\nEndFunction\n");
+            ASSERT_TRUE (dialog.build ()) << takeMessages ();
+            dialog.form.RunStartEvents ();
+            EXPECT_FALSE (dialog.form.ValidateAll ({})) << check << start << body;
+            EXPECT_THAT (dialog.takeLog (), HasSubstr (body == "End" ? "DataOn" : "broken"));
+        }
 }
 
 TEST (CmCompoData, showsTheCalendarToTheKeyboard)
