@@ -276,9 +276,9 @@ bool Func_DataSlider_Change (CwSCall& call)
                         const int position = window.value ();
                         // The first value may have been beyond the range until now.
                         const auto& first = field.variable->initialValue;
-                        const int wanted = first && !first->isNull ? std::atoi (first->value.c_str ()) : position;
-                        const bool isCut = wanted < position ? position == window.minimum ()
-                                                             : wanted > position && position == window.maximum ();
+                        const int wanted = first ? std::atoi (first->value.c_str ()) : position;
+                        const bool isCut = wanted != position &&
+                                           std::clamp (wanted, window.minimum (), window.maximum ()) == position;
                         const std::optional<int> minimum = numberAt (call, 1), maximum = numberAt (call, 2);
                         slider.SliderSetRange (minimum.value_or (window.minimum ()),
                                                maximum.value_or (window.maximum ()));

@@ -93,13 +93,15 @@ TEST (CmCompoDataBuild, ChoosesWhereTheChosenFilesAre)
 TEST (CmCompoDataBuild, KeepsFirstValuesWhoseEntriesAHandlerBrings)
 {
     CuDataVarList values;
-    for (const auto& [name, value] : {std::pair ("Country", "FR"), {"City", "L"}, {"Free", "Nice"}, {"Many", "P|L"}})
+    for (const auto& [name, value] :
+         {std::pair ("Country", "FR"), {"City", "L"}, {"Free", "Nice"}, {"Many", "P|L"}, {"Rooms", "50"}})
         values.Set (name, {value});
     FormDialog dialog (R"([Data]
 Country
 City
 Free
 Many
+Rooms
 [Data|Country]
 Config=Country
 Type=Combo
@@ -116,6 +118,11 @@ Config=Many
 Type=List
 Display=-
 Values=-
+[Data|Rooms]
+Config=Rooms
+Type=Slider
+Min=1
+Max=10
 [Handler|X@]
 Function DataOnChange_Country (uData As Struct DataChange)
   Dim u As Struct ccDataVar = DataGetValue ()
@@ -124,6 +131,7 @@ Function DataOnChange_Country (uData As Struct DataChange)
   DataCombo_SetText ("City", mss)
   DataCombo_SetText ("Free", mss)
   DataList_SetText ("Many", mss)
+  DataSlider_Change ("Rooms", 1, 100)
 EndFunction
 )",
                        std::move (values));
@@ -132,6 +140,7 @@ EndFunction
     { return dialog.form.GetValue (*dialog.form.FindField (name)).value; };
     dialog.form.RunStartEvents ();
     EXPECT_EQ (valueOf ("City") + " " + valueOf ("Free") + " " + valueOf ("Many"), "L Nice P|L");
+    EXPECT_EQ (valueOf ("Rooms"), "50");
     CmCompoDataField& country = *dialog.form.FindField ("Country");
     dialog.form.SetValue (country, CwDataVar {"DE"});
     dialog.form.CallDataOnChange (country, 0);
