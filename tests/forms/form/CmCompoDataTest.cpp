@@ -328,6 +328,7 @@ TEST (CmCompoData, fieldsKeepTheirValues)
         {"List\nSort=Y\nDisplay=Two|Three|One\nValues=2|3|1", "3|1", check, "3", ""},
         {"DateTime\nDateTimeType=Date\nQtzFormat=Y", "5.3.2024", down, "5.2.2024", ""},
         {"DateTime\nDateTimeType=Time\nQtzFormat=Y", "08:05:00", down, "07:05:00", ""},
+        {"SimpleDate\nShowControl=7\nRange=Y", "5|3|1999|6|4|2001", down, "6|3|1999|6|4|2001", "|||||"},
         {"Slider\nMin=2\nMax=9", "5", [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Right); }, "6",
          "2"},
     };
