@@ -101,6 +101,20 @@ TEST (CmCompoDataSimpleDate, tellsHandlersOfTheDayThatTodayChooses)
     EXPECT_EQ (dialog.takeLog (), dialog.form.GetValue (*dialog.form.FindField ("V")).value);
 }
 
+// Scripts give a moment in their own form, and a remembered one may be older than the form that is asked for now.
+TEST (CmCompoDataDateTime, showsMomentsInEitherForm)
+{
+    for (const auto& [keys, given, shown] : {std::tuple ("", "5.3.2024, 23:30", "5.3.2024|23:30:00"),
+                                             {"QtzFormat=Y\n", "5.3.2024|23:30", "5.3.2024, 23:30:00"}})
+    {
+        CuDataVarList values;
+        values.Set ("V", {given});
+        FormDialog dialog (oneField ("Type=DateTime\nDateTimeType=DateTime\nRequired=Y\n", keys), values);
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, shown);
+    }
+}
+
 // A unit behind a number is read as that number's; what can be chosen speaks for itself.
 TEST (CmCompoDataConn, namesWhatHasNoTitle)
 {
