@@ -239,6 +239,22 @@ TEST (CmScriptExplorerCtrl, showsTheEntriesAtTheTop)
     EXPECT_EQ (explorer.Listed (), "Docs Readme ");
 }
 
+TEST (CmScriptExplorerCtrl, marksFilesOnADriveByTheirPaths)
+{
+    const UiDriver user;
+    CwSTree tree;
+    const auto drive = *tree.InsertNode ("C:\\", {});
+    for (const char* const name : {"Makefile", "makefile"})
+        tree.InsertNode (name, {}, drive);
+    TestExplorer explorer (0);
+    explorer.Fill (tree, nullptr, {.options = Explorer::FilesInTree | Explorer::SelectInTree});
+    for (const char* const path : {"C:\\Makefile", "C:\\makefile"})
+    {
+        explorer.SetMarked (tableOf (std::string (path) + ",1").Get<CwSTable> ());
+        EXPECT_EQ (explorer.Marked (), std::string (path) + ":1 ");
+    }
+}
+
 TEST (CmScriptExplorerCtrl, listsWhatHasNoNumberBehindTheOthers)
 {
     const UiDriver user;
