@@ -80,6 +80,7 @@ TEST (TreeDlg, givesTheNumberOfTheObject)
                      [isOpen] (UiWindow& window)
                      {
                          EXPECT_EQ (treeOf (window).root (0)->isExpanded (), isOpen);
+                         EXPECT_TRUE (treeOf (window).selectedItems ().isEmpty ()) << "nobody has chosen any";
                          treeOf (window).root (0)->setExpanded (true);
                          window.key (Qt::Key_Escape);
                      });
