@@ -367,6 +367,13 @@ TEST (CmScriptQtzColTreeCtrl, dragsNodes)
     EXPECT_EQ (tree.Takes (), "4 one 0;5 two 2;5 three 2;");
     drag ({20, 2000});
     EXPECT_EQ (tree.Takes (), "4 one 0;5 two 2;6 - 0;");
+
+    QTest::mousePress (view, Qt::LeftButton, {}, tree.PlaceOf (one, 40));
+    QTest::mouseMove (view, tree.PlaceOf (two, 40));
+    tree.GetNodes ().DeleteNode (one);
+    QTest::mouseMove (view, tree.PlaceOf (three, 40));
+    QTest::mouseRelease (view, Qt::LeftButton, {}, {20, 2000});
+    EXPECT_EQ (tree.Takes (), "4 one 0;5 two 2;") << "it has gone meanwhile";
 }
 
 TEST (CmScriptColTreeCtrl, readsItsMenu)
