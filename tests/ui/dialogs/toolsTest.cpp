@@ -228,18 +228,19 @@ TEST (CuWindowState, remembersTrees)
     ASSERT_EQ (tree.topLevelItemCount (), 2);
     tree.setOpen (*tree.root (), true);
     tree.setOpen (*tree.root ()->item (1), true);
-    tree.setCurrentItem (tree.root ()->item (1)->item (0));
+    tree.setCurrentItem (tree.insert (tree.root ()->item (1), "Leaf"));
     const std::vector<UiTreeItem*> marked {tree.root (1)};
     CuStuff::TreeSaveState (tree, nullptr, key, CuStuff::SaveExpanded | CuStuff::SaveSelected, &marked);
     EXPECT_EQ (CwReg::GetMultiString (key, "ExpandedNodes2"), (Texts {"a\\|b|y", "a\\|b"}));
 
     UiTree other;
     fill (other);
+    const UiTreeItem* const chosen = other.insert (other.root ()->item (1), "Leaf"); // beside "leaf"
     std::vector<UiTreeItem*> found;
     EXPECT_TRUE (CuStuff::TreeRestoreState (other, nullptr, key, 0, &found));
     EXPECT_TRUE (other.root ()->item (1)->isExpanded ());
     EXPECT_FALSE (other.root ()->item (0)->isExpanded ());
-    EXPECT_EQ (other.current (), other.root ()->item (1)->item (0));
+    EXPECT_EQ (other.current (), chosen);
     EXPECT_EQ (found, std::vector {other.root (1)});
     EXPECT_FALSE (CuStuff::TreeRestoreState (other, nullptr, "HKCU\\Software\\None"));
 }
