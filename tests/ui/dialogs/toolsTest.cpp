@@ -2,6 +2,7 @@
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "platform/desktop/guiThread.h"
+#include "platform/files/drives.h"
 #include "platform/files/files.h"
 #include "platform/names.h"
 #include "platform/ui/UiDialog.h"
@@ -30,6 +31,7 @@
 #include <QScreen>
 #include <QTest>
 
+#include <filesystem>
 #include <thread>
 
 namespace
@@ -436,6 +438,13 @@ TEST (CuBrowseForFolder, choosesAndMakesFolders)
                      window.press ("Cancel");
                  });
     EXPECT_EQ (CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\One", .drivesOnly = true}), std::nullopt);
+
+    ASSERT_TRUE (std::filesystem::create_directory (*platform::hostPath ({"C:\\One"}) + "/TWO"));
+    for (const char* const directory : {"C:\\One\\Two", "C:\\One\\TWO"})
+    {
+        user.expect ("Choose a directory", [] (UiWindow& window) { window.press ("Ok"); });
+        EXPECT_EQ (CuStuff::BrowseForFolder (nullptr, {.initial = directory}), directory);
+    }
 }
 
 TEST (CuFileDialog, choosesFilesToOpen)
