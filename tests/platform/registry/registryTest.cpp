@@ -141,13 +141,14 @@ TEST (Registry, deletesTreesButNoRoots)
 {
     put ("A\\B\\C", "v", "1");
     put ("A]", "v", "1");
+    put ("A 2", "v", "1");
     auto walk = ValueNames::of ({.subkey = "A\\B\\C"});
     EXPECT_TRUE (deleteKey ({.subkey = "a\\b"}));
     EXPECT_EQ (get ("A\\B\\C", "v"), "error 2");
     EXPECT_FALSE (walk->next ());
     EXPECT_EQ (platform::lastError (), 1018u);
     EXPECT_TRUE (deleteKey ({.subkey = "A"}));
-    EXPECT_EQ (get ("A]", "v"), "1");
+    EXPECT_EQ (get ("A]", "v") + get ("A 2", "v"), "11");
     const std::string own = platform::programSid ();
     for (const Place& root : {Place {}, Place {.root = Root::localMachine}, Place {.root = Root::classesRoot},
                               Place {.root = Root::users}, Place {.root = Root::users, .subkey = own}})
