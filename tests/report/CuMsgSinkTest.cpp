@@ -64,6 +64,7 @@ TEST (Messages, reportOfAWorkerReachesBothLogsAndTheExitCode)
             failSomewhere ();
             CuThreadContext::Get ().message.Append ("Übertragung abgebrochen.");
             CuMsgSink::Report (0, CuMsgKind::Error, 12222, 3);
+            CuMsgSink::Report (0, CuMsgKind::Information, 0, 0); // changes nothing about the exit code
             CuFail (10502, "später");
         })
         .join ();
