@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/memory.h"
 #include "platform/names.h"
+#include "platform/users/rights.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -61,6 +62,7 @@ TEST (Messages, reportOfAWorkerReachesBothLogsAndTheExitCode)
         [&]
         {
             CuThreadHandover::Install (handover);
+            platform::takeRights ({.user = 65534, .group = 65534, .groups = {}}); // where this is the administrator
             failSomewhere ();
             CuThreadContext::Get ().message.Append ("Übertragung abgebrochen.");
             CuMsgSink::Report (0, CuMsgKind::Error, 12222, 3);
