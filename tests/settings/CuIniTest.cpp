@@ -170,7 +170,7 @@ TEST (Ini, whoGetsNoTurnChangesNothing)
     kill (getpid (), SIGTERM); // else the wait would take seconds
     CuIni ini;
     ASSERT_TRUE (ini.Open (path, false));
-    EXPECT_FALSE (ini.WriteValue ("S", "a", "2"));
+    EXPECT_FALSE (ini.WriteValue ("S", "a", "2") || ini.DeleteEntry ("S", "a"));
     EXPECT_THAT (takeMessages (), HasSubstr ("Another program is still changing the file"));
     EXPECT_EQ (content (), "[S]\r\na=1");
 }
