@@ -1,5 +1,6 @@
 #include "settings/CuIni.h"
 
+#include "failingRead.h"
 #include "fileSizeLimit.h"
 #include "files/CuFile.h"
 #include "messages.h"
@@ -278,6 +279,9 @@ TEST (Ini, neverLosesWhatItCannotReadOrWrite)
     }
     EXPECT_TRUE (ini.HasFailed ());
     EXPECT_THAT (takeMessages (), HasSubstr ("test.ini"));
+    EXPECT_EQ (content (), full);
+    // A power failure would leave an empty file where the disk does not have the new content yet.
+    withFailingCall (SYS_fsync, EIO, [&] { EXPECT_FALSE (ini.WriteValue ("S", "a", "2")); });
     EXPECT_EQ (content (), full);
     EXPECT_TRUE (ini.WriteValue ("S", "a", "2"));
     EXPECT_FALSE (ini.HasFailed ());
