@@ -63,11 +63,13 @@ TEST (RegFile, restoresWhatItExported)
     } formats[] = {{ownHeader, 0},
                    {CwReg::RegFileHeader (true), CwReg::RegeditFormat},
                    {CwReg::regedit5Header, CwReg::RegeditFormat | CwReg::WideTexts}};
+    CuNameValueList variables;
+    variables.Set ("x", "value");
     for (const auto& [header, flags] : formats)
     {
         CwReg::Lines first {header}, second {header};
         ASSERT_TRUE (CwReg::ExportKey (key, first, flags | CwReg::Recursive));
-        const auto tree = read (first);
+        const auto tree = read (first, {.variables = &variables});
         ASSERT_TRUE (tree) << takeMessages ();
         ASSERT_TRUE (CwReg::DeleteKey (key));
         ASSERT_TRUE (CwReg::WriteTree (*tree)) << takeMessages ();
