@@ -84,9 +84,9 @@ TEST (Expand, markers)
     list.Set ("first", "(*Last*)");
     list.Set ("last", "x");
     list.Set ("none", "");
-    text = "(*first*) ((*none*)*last*)\n(*last*)(*Name*)(*other*)\n(*a(*last*)";
+    text = "(*first*) ((*none*)*last*)\n(*last*)(*Name*)(*other*)\n(*a(*last*)\n(*first*)";
     ReplaceMarkers (text, "(*", "*)", list, false);
-    EXPECT_EQ (text, "x (*last*)\nxAnna(*other*)\n(*ax\n"); // what stands behind in the list
+    EXPECT_EQ (text, "x (*last*)\nxAnna(*other*)\n(*ax\nx\n"); // what stands behind in the list
     text.clear ();
     ReplaceMarkers (text, "(*", "*)", list, false);
     EXPECT_EQ (text, "");
