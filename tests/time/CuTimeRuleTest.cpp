@@ -214,7 +214,7 @@ TEST (CuTimeRule, neverMatchingRulesEnd)
 
 TEST (CuTimeRule, earliestOfSeveral)
 {
-    const CuTimeRule rules[] = {CuTimeRule (), rule ("Daily # 12-13"), rule ("Daily # 10-11")};
+    const CuTimeRule rules[] = {CuTimeRule (), rule ("Daily # 12-13"), rule ("Daily # 10-11"), CuTimeRule ()};
     CuDateTimeRec next;
     EXPECT_FALSE (CuStuff::MatchTimeRules (at (2024, 1, 1), rules, &next));
     EXPECT_EQ (next, at (2024, 1, 1, 10));
