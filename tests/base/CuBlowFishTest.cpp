@@ -46,6 +46,7 @@ TEST (BlowFish, givesBackWhatWasPacked)
     EXPECT_LT (same, 2);
     EXPECT_LT (accepted, 2);
     EXPECT_FALSE (cipher.Unpack (packed.substr (4), CuEnvelope::With));
+    EXPECT_FALSE (cipher.Unpack (cipher.Pack ("\0\0\0\xFFtext"s, CuEnvelope::Without), CuEnvelope::With)) << "no end";
     EXPECT_FALSE (cipher.Unpack ("", CuEnvelope::With));
     EXPECT_EQ (cipher.Unpack ("", CuEnvelope::Without), "");
 }
