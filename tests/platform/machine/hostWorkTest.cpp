@@ -126,12 +126,12 @@ TEST (RecentFiles, joinThoseOfOtherPrograms)
 
     fs::rename (list, kept);
     fs::create_symlink (kept, list);
-    EXPECT_TRUE (platform::noteRecentHostFile ("/c"));
+    EXPECT_TRUE (platform::noteRecentHostFile ("/a"));
     EXPECT_TRUE (fs::is_symlink (list));
     std::stringstream text;
     text << std::ifstream (kept).rdbuf ();
     EXPECT_NE (text.str ().find ("file:///a%20b"), std::string::npos);
-    EXPECT_NE (text.str ().find ("file:///c\""), std::string::npos);
+    EXPECT_NE (text.str ().find ("file:///a\""), std::string::npos);
 
     EXPECT_TRUE (platform::forgetRecentHostFiles ());
     EXPECT_LT (fs::file_size (kept), text.str ().size ());
