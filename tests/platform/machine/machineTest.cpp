@@ -1,5 +1,6 @@
 #include "platform/machine/machine.h"
 
+#include "platform/machine/inside/hostWork.h"
 #include "platform/programs/process.h"
 
 #include <gtest/gtest.h>
@@ -33,6 +34,16 @@ TEST (Machine, TellsAboutItself)
     ASSERT_FALSE (found.empty ());
     found.erase (found.begin ());
     EXPECT_EQ (found, arguments) << line;
+}
+
+TEST (Machine, EndsNoProgramThatHasGotTheNumberOfAnother)
+{
+    auto process = platform::Process::start ({.program = "Z:\\bin\\sleep", .arguments = {"9"}});
+    ASSERT_TRUE (process);
+    platform::ProcessInfo earlier = platform::processInfo (process->id ()).value ();
+    --earlier.started;
+    EXPECT_FALSE (platform::Machine ().endProcess (earlier));
+    process->end ();
 }
 
 // As a service manager lays them out.
