@@ -7,6 +7,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 using namespace platform;
 
 TEST (Drives, pathsLeadToTheHostAndBack)
@@ -55,6 +58,19 @@ TEST (Drives, lettersAndNetworkPathsAreAddedBySetting)
     EXPECT_TRUE (removeDrive ('X'));
     EXPECT_FALSE (removeDrive ('D'));
     EXPECT_FALSE (hostPath ({"X:\\a"}));
+}
+
+TEST (Drives, programsThatAssignThemAtOnceLoseNone)
+{
+    const std::string letters = "EFGHIJKL";
+    for (const char letter : letters)
+        if (fork () == 0)
+            _exit (defineDrive (letter, "C:\\") ? 0 : 1);
+    while (wait (nullptr) > 0)
+    {
+    }
+    for (const char letter : letters)
+        EXPECT_TRUE (driveTarget (letter)) << letter;
 }
 
 TEST (Drives, eachDriveHasItsCurrentDirectory)
