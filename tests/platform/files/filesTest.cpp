@@ -535,6 +535,9 @@ TEST_F (Files, movesToAnotherVolume)
     const FileInfo before = *fileInfo (path + "a.txt");
     std::filesystem::create_directory (host / "d");
 
+    // As long as the disk does not have it there, it stays here.
+    withFailingCall (SYS_fsync, EIO,
+                     [&] { EXPECT_FALSE (moveFile (path + "a.txt", {programPath (other.string ())})); });
     EXPECT_TRUE (moveFile (path + "a.txt", {programPath (other.string ())}));
     EXPECT_FALSE (std::filesystem::exists (host / "a.txt"));
     const FileInfo moved = *fileInfo ({programPath (other.string ())});
