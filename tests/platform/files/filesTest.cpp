@@ -573,8 +573,9 @@ TEST_F (Files, movesToAnotherVolume)
     EXPECT_EQ (std::filesystem::read_symlink (other), "nowhere");
     std::filesystem::remove (other);
 
-    EXPECT_FALSE (moveFile ({programPath ("/proc/self/exe")}, path + "exe")); // which nobody can delete
-    EXPECT_FALSE (std::filesystem::is_symlink (host / "exe"));
+    for (const char* const name : {"/proc/self/exe", "/proc/version"}) // which nobody can delete
+        EXPECT_FALSE (moveFile ({programPath (name)}, path + "moved"));
+    EXPECT_EQ (hostNames (), std::vector<std::string> ());
 }
 
 TEST_F (Files, leavesWhatIsMountedBelowWhereItIs)
