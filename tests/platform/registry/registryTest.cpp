@@ -307,10 +307,28 @@ TEST (Registry, isReadWhereTheDiskHasNoRoomForItsLog)
                 report (!put ("A", "v", "new") && platform::lastError () == platform::error::diskFull);
             }
             report (put ("A", "v", "new") && get ("A", "v") == "new");
+            const FileSizeLimit limit (10); // while it is open
+            report (!put ("A", "v", "newer"));
+            WriteBurst burst;
+            report (put ("A", "v", "newer") && !burst.finish ());
         });
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 5; ++i)
         EXPECT_EQ (reader.next (), 1) << i;
     waitpid (reader.process, nullptr, 0);
+
+    // What only the log holds is not passed over.
+    const Helper killed (
+        [] (const std::function<void (int)>& report)
+        {
+            report (put ("A", "v", "newest"));
+            pause ();
+        });
+    EXPECT_EQ (killed.next (), 1);
+    kill (killed.process, SIGKILL);
+    waitpid (killed.process, nullptr, 0);
+    std::filesystem::remove (file + "-shm");
+    const FileSizeLimit limit (10);
+    EXPECT_EQ (get ("A", "v"), "error 112");
 }
 
 // A written value survives whatever happens to its writer.
