@@ -353,6 +353,14 @@ TEST_F (OtherUsers, getNeitherRightsNorDeletionsByAMoveToAnotherVolume)
     attacker.join ();
     EXPECT_EQ (modeOf (std::string (volume) + "/a") & 04000, 0u);
     expectSecretIsAsBefore ();
+
+    // Whoever moves a program becomes its owner: it does not run as him from now on, nor may his group change it.
+    put ("his/program");
+    ASSERT_TRUE (chmod ((host / "his/program").c_str (), 06775) == 0 && chmod (volume, 0777) == 0);
+    ASSERT_TRUE (platform::takeRights ({.user = other, .group = other, .groups = {}}));
+    EXPECT_TRUE (platform::moveFile ({path + "his\\program"}, {platform::programPath (volume) + "\\program"}));
+    platform::returnRights ();
+    EXPECT_EQ (modeOf (std::string (volume) + "/program"), 0755u);
     std::filesystem::remove_all (volume);
 }
 
