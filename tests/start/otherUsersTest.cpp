@@ -650,15 +650,22 @@ TEST_F (OtherUsers, doNotHoldUpTheAdministrator)
     EXPECT_TRUE (platform::deleteFile ({path + "secret\\a"}) && platform::deleteFile ({path + "secret\\b"}));
     EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (5));
 
-    // The registry of the machine, which all may read.
-    put ("write.qtz",
-         "FUNCTION Main\n  SetRegEntryS (\"HKEY_LOCAL_MACHINE\\Software\\A\", \"v\", \"x\")\nENDFUNCTION\n");
+    // The registry of the machine, which all may read: what a program has written as soon as it starts another one,
+    // and all else a moment later.
+    put ("write.qtz", "FUNCTION Main\n"
+                      "  SetRegEntryS (\"HKEY_CURRENT_USER\\Software\\A\", \"v\", \"x\")\n"
+                      "  SetRegEntryS (\"HKEY_LOCAL_MACHINE\\Software\\A\", \"v\", \"needle\")\n"
+                      "  Execute (\"grep\", \"-c needle /var/lib/velantis/machine.registry\")\n"
+                      "  SetRegEntryS (\"HKEY_LOCAL_MACHINE\\Software\\A\", \"w\", \"visible\")\n"
+                      "  Sleep (60000)\nENDFUNCTION\n");
     const Outcome shared =
         run ("unshare -m sh -c 'mount -t tmpfs none /var/lib || exit 77; mkdir -m 755 /var/lib/velantis;"
-             "HOME=$PWD VELANTIS_HOME= \"$0\" host/write.qtz;"
-             "stat -c %a /var/lib/velantis/machine.registry-*' \"$V\"");
+             "HOME=$PWD VELANTIS_HOME= \"$0\" host/write.qtz & cd /var/lib/velantis;"
+             "timeout 5 sh -c \"until grep -qs visible machine.registry; do sleep .1; done\" && echo visible;"
+             "kill $!; wait;"
+             "stat -c %a machine.registry* \"$OLDPWD/.local/share/velantis/user.registry\"' \"$V\"");
     if (shared.exitCode == 0) // else no such namespace is allowed here
     {
-        EXPECT_EQ (shared.output, "600\n600\n");
+        EXPECT_EQ (shared.output, "1\nvisible\n644\n600\n600\n600\n");
     }
 }
