@@ -331,6 +331,17 @@ TEST (Registry, isReadWhereTheDiskHasNoRoomForItsLog)
     EXPECT_EQ (get ("A", "v"), "error 112");
 }
 
+TEST (Registry, isMadeOnceByProgramsThatStartTogether)
+{
+    std::vector<Helper> programs;
+    for (int i = 0; i < 30; ++i)
+        programs.emplace_back ([i] (const std::function<void (int)>& report)
+                               { std::thread ([&] { report (put ("A", std::to_string (i), "")); }).join (); });
+    for (const Helper& program : programs)
+        EXPECT_EQ (program.next (), 1);
+    EXPECT_EQ (valueNames ({.subkey = "A"}).size (), programs.size ());
+}
+
 // A written value survives whatever happens to its writer.
 TEST (Registry, survivesKilledWriters)
 {
