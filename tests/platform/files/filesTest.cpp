@@ -517,6 +517,7 @@ TEST_F (Files, replacesAllOfSeveralFilesOrNone)
     EXPECT_EQ (get ("a") + get ("b"), "old aold b");
 
     std::filesystem::remove (host / "c");
+    withFailingCall (SYS_fsync, EIO, [&] { EXPECT_FALSE (replaceTogether (files, false)); });
     EXPECT_TRUE (replaceTogether (files, false));
     EXPECT_EQ (get ("a") + get ("b") + get ("c"), "new anew bnew c");
     EXPECT_FALSE (std::filesystem::exists (host / "a.new"));
