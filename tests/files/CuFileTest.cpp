@@ -290,6 +290,22 @@ TEST_F (TextFiles, aFullDiskIsToldWithTheNameThatTheUserKnows)
     }
 }
 
+// As on network drives.
+TEST_F (TextFiles, aFullDiskIsToldWhereItIsNoticedAtTheEnd)
+{
+    const auto write = [&]
+    {
+        CuFileB file;
+        EXPECT_TRUE (file.Open (path + "a", CuFileBOpenArgs::Create) && file.Write ("x"));
+        EXPECT_FALSE (file.Close ());
+        EXPECT_THAT (messages (), HasSubstr (path + "a"));
+        CuFileReplacement fresh;
+        EXPECT_TRUE (fresh.Open (path + "b") && fresh.File ().Write ("x"));
+        EXPECT_FALSE (fresh.Complete ());
+    };
+    withFailingCall (SYS_close, ENOSPC, write);
+}
+
 // Whoever writes such a text back would lose the rest.
 TEST_F (TextFiles, aDiskThatCannotBeReadDoesNotEndAText)
 {
