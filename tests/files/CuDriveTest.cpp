@@ -1,6 +1,7 @@
 #include "files/CuDrive.h"
 
 #include "HostFolder.h"
+#include "archive/CuArc.h"
 #include "files/CuDriveAttributes.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuDriveTree.h"
@@ -66,21 +67,23 @@ TEST_F (Drive, aFileWhoseDirectoryTakesNoFurtherOneGetsItsContentBack)
     constexpr uid_t nobody = 65534;
     const uid_t self = geteuid ();
     put ("new", std::string (5000, 'x'));
-    put ("closed/file", "old");
+    put ("closed/file.x", "old");
     std::filesystem::permissions (host / "closed", static_cast<std::filesystem::perms> (0555));
     if (self == 0)
     {
         std::filesystem::permissions (host.parent_path (), static_cast<std::filesystem::perms> (0755));
-        ASSERT_EQ (chown ((host / "closed/file").c_str (), nobody, nobody), 0);
+        ASSERT_EQ (chown ((host / "closed/file.x").c_str (), nobody, nobody), 0);
         ASSERT_EQ (seteuid (nobody), 0);
     }
     {
-        const FileSizeLimit limit (1000);
-        EXPECT_FALSE (CuDrive::CopyFile (path + "new", path + "closed\\file"));
+        const FileSizeLimit limit (100);
+        EXPECT_FALSE (CuDrive::CopyFile (path + "new", path + "closed\\file.x"));
+        CuArcEntries packed {{.source = path + "new", .name = "new"}};
+        EXPECT_FALSE (CuArc::Create (path + "closed\\file.x", packed));
     }
-    EXPECT_EQ (get ("closed/file"), "old");
-    EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "closed\\file"));
-    EXPECT_EQ (get ("closed/file").size (), 5000u);
+    EXPECT_EQ (get ("closed/file.x"), "old");
+    EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "closed\\file.x"));
+    EXPECT_EQ (get ("closed/file.x").size (), 5000u);
     ASSERT_EQ (seteuid (self), 0);
     std::filesystem::permissions (host / "closed", std::filesystem::perms::owner_all);
 }
