@@ -252,6 +252,12 @@ TEST (Archive, unpacksWhatIsWhole)
         const FileSizeLimit limit (10);
         EXPECT_FALSE (CuArc::Extract ("C:\\spot\\r.qvk", "C:\\spot\\full", nullptr, &failures, &*entries));
     }
+    writeFile ("C:\\spot\\large\\file", std::string (3'000'000, 'x'));
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\spot\\l.qvk", "C:\\spot\\large"));
+    {
+        const FileSizeLimit limit (2'000'000); // its first part still fits
+        EXPECT_FALSE (CuArc::Extract ("C:\\spot\\l.qvk", "C:\\spot\\full"));
+    }
 
     EXPECT_FALSE (CuArc::Extract ("C:\\spot\\a.qvk", "C:\\spot\\v.qvk", nullptr, &(failures = 0)));
     EXPECT_EQ (failures, 0) << "no file can be written where the directory cannot be made";
