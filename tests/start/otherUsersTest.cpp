@@ -85,12 +85,27 @@ protected:
 
 TEST_F (OtherUsers, doNotReadWhatIsPackedAndCopied)
 {
-    put ("in/open"), put ("in/closed");
+    put ("in/open"), put ("in/closed"), put ("in/large", std::string (2'000'000, 'x')), put ("older.qvk");
     std::filesystem::permissions (host / "in/closed", static_cast<std::filesystem::perms> (0600));
-    ASSERT_TRUE (CuArc::PackDirectory (path + "private.qvk", path + "in"));
-    EXPECT_EQ (modeOf (host / "private.qvk"), 0600u);
+    for (const char* const name : {"private.qvk", "older.qvk"})
+    {
+        ASSERT_TRUE (CuArc::PackDirectory (path + name, path + "in"));
+        EXPECT_EQ (modeOf (host / name), 0600u) << name;
+    }
     ASSERT_TRUE (CuArc::Extract (path + "private.qvk", path + "out"));
-    EXPECT_EQ (modeOf (host / "out/open"), 0600u);
+    for (const char* const name : {"out/open", "out/large"})
+        EXPECT_EQ (modeOf (host / name), 0600u) << name;
+
+    // Others do not get into a closed directory, whichever way leads there.
+    put ("closed/sub/a");
+    std::filesystem::permissions (host / "closed", static_cast<std::filesystem::perms> (0700));
+    std::filesystem::create_directory (host / "links");
+    std::filesystem::create_symlink ("../closed/sub/a", host / "links/a");
+    for (const std::string name : {"closed", "links"})
+    {
+        ASSERT_TRUE (CuArc::PackDirectory (path + name + ".qvk", path + name));
+        EXPECT_EQ (modeOf (host / (name + ".qvk")), 0600u) << name;
+    }
 
     const auto look = [&] (CuCopyProgress&)
     {
