@@ -229,7 +229,7 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     std::filesystem::create_symlink ("nowhere", host / "link");
     for (const char* const name : {"c", "link"})
     {
-        EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + name));
+        EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + name, CuDrive::CopyTimes));
         ASSERT_EQ (stat ((host / name).c_str (), &info), 0);
         EXPECT_EQ (info.st_mode & 0777, 0750u) << "who could not read the original cannot read the copy";
         EXPECT_EQ (get (name), content);
@@ -261,7 +261,8 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
         EXPECT_EQ (info.st_mode & 0777, 0700u) << name;
     }
 
-    EXPECT_TRUE (CuDrive::CopyFile ("Z:\\proc\\version", path + "version")) << "which does not know its size";
+    EXPECT_TRUE (CuDrive::CopyFile ("Z:\\proc\\version", path + "version", CuDrive::CopyTimes))
+        << "which does not know its size";
     EXPECT_THAT (get ("version"), HasSubstr ("Linux"));
     if (std::filesystem::exists ("/sys/class/net/lo/address"))
     {
@@ -362,6 +363,11 @@ TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
     }
     EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "locked"));
     EXPECT_EQ (get ("locked"), "precious");
+
+    CuDrive::CopyDetails details = {.crc32 = 0};
+    const auto copy = [&] { EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "old", 0, {}, &details)); };
+    withFailingRead (1 << 18, copy);
+    EXPECT_EQ (get ("old"), "precious");
 
     // One that breaks off half way.
     const auto cancel = [] (CuCopyProgress& progress) { progress.cancel = progress.percent > 40; };

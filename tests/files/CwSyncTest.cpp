@@ -195,7 +195,8 @@ TEST_F (Sync, namesThatDifferInLetterCaseOnlyStayApart)
     EXPECT_EQ (get ("copy/PLAIN"), "plain") << "which has no such neighbour";
 
     std::filesystem::remove (host / "copy/Makefile");
-    EXPECT_TRUE (CuDrive::CopyFile (path + "twins\\Makefile", path + "copy\\Makefile")) << "one alone";
+    EXPECT_TRUE (CuDrive::CopyFile (path + "twins\\Makefile", path + "copy\\Makefile", CuDrive::CopyTimes))
+        << "one alone";
     EXPECT_EQ (copies (), "MakefilemakefileSub/asub/a");
 
     // As on a volume that has one file for both names.
