@@ -189,6 +189,21 @@ TEST_F (TextFiles, everyEncodingIsWrittenAndContinued)
         append ("ö\n", Ansi);
         EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), "ä\n" + rest + "ö\n");
         EXPECT_EQ (get ("out.txt"), "\xC3\xA4\n" + rest + "\xC3\xB6\n");
+
+        // What takes its place has letters of the same kind.
+        put ("out.txt", "\xC3\xA4\r\n" + rest);
+        EXPECT_TRUE (CuFile::ReplaceText (path + "out.txt", "ö\n"));
+        EXPECT_EQ (get ("out.txt"), "\xC3\xB6\r\n");
+        for (const std::string name : {"beside.txt", "out.txt"})
+        {
+            CuFileOut file;
+            if (name != "out.txt")
+                file.SetReplaced (path + "out.txt");
+            EXPECT_TRUE (file.Open (path + name));
+            file.Pending ().Assign ("ß\n");
+            EXPECT_TRUE (file.Flush () && file.Close ());
+            EXPECT_EQ (get (name), "\xC3\x9F\r\n");
+        }
     }
     put ("out.txt", longLine + '\n');
     append ("a\n", Ansi);
