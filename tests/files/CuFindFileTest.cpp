@@ -7,6 +7,8 @@
 #include "files/CuWalk.h"
 #include "files/CwSync.h"
 
+#include <fcntl.h>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -177,6 +179,8 @@ TEST_F (Walk, directoriesThatAVolumeCannotReadHaveNotGone)
     constexpr unsigned block = 1 << 15;
     const auto read = [&] { EXPECT_FALSE (CuWalk::Read ({path + "top"}, true, platform::Detail::Names)); };
     withFailingRead (block, read, SYS_getdents64, EINVAL);
+    const auto list = [&] { EXPECT_FALSE (platform::listDirectory ({path + "top"})); };
+    withFailingRead (AT_SYMLINK_NOFOLLOW | AT_NO_AUTOMOUNT, list, SYS_statx, EIO);
 }
 
 TEST_F (Walk, listsHaveDirectoriesFirst)
