@@ -1,4 +1,5 @@
 #include "platform/files/files.h"
+#include "platform/files/fileTurn.h"
 #include "platform/files/home.h"
 #include "platform/files/newTree.h"
 #include "platform/files/plainContent.h"
@@ -11,6 +12,7 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <fcntl.h>
@@ -495,6 +497,20 @@ TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
         EXPECT_EQ (get (name), "old") << name;
     EXPECT_EQ (hostNames ().size (), before);
 
+    for (const std::size_t size : {10, 10'000}) // somebody is still writing it
+    {
+        put ("source", std::string (size, 'x'));
+        const File alone (path + "source", {.access = Access::ReadWrite, .share = Share::None});
+        EXPECT_FALSE (copy ("plain")) << size;
+    }
+    const auto isTaken = [&] (std::string_view, std::uint64_t)
+    {
+        put ("late", "another's");
+        return std::optional<std::string> ("ours");
+    };
+    EXPECT_FALSE (replacePlain (path + "late", isTaken, Flush::Never));
+    EXPECT_EQ (get ("late"), "another's");
+
     EXPECT_FALSE (PlainCopies (path + "from", path, {.replaces = true}).add ("pipe"));
     EXPECT_FALSE (NewTree (path).isOpen (path + "pipe"));
     pollfd state = {reader, POLLIN, 0};
@@ -518,9 +534,40 @@ TEST_F (Files, replacesAllOfSeveralFilesOrNone)
 
     std::filesystem::remove (host / "c");
     withFailingCall (SYS_fsync, EIO, [&] { EXPECT_FALSE (replaceTogether (files, false)); });
+    put ("late");
+    files.insert (files.begin (), {path + "c", path + "late"}); // the others have their places by then
+    EXPECT_FALSE (replaceTogether (files, false));
+    EXPECT_EQ (get ("a") + get ("b") + get ("c"), "old aold b");
+
+    files.erase (files.begin ());
     EXPECT_TRUE (replaceTogether (files, false));
     EXPECT_EQ (get ("a") + get ("b") + get ("c"), "new anew bnew c");
     EXPECT_FALSE (std::filesystem::exists (host / "a.new"));
+}
+
+// Each has a file for himself, though it becomes another one with each change.
+TEST_F (Files, areChangedInTurns)
+{
+    constexpr int threads = 4, turns = 500;
+    put ("a");
+    std::atomic<int> inside = 0, both = 0;
+    const auto change = [&] (const std::string& own)
+    {
+        for (int i = 0; i < turns; ++i)
+        {
+            const FileTurn turn (path + "a");
+            both += turn.isTaken () || ++inside > 1;
+            put (own);
+            --inside;
+            std::filesystem::rename (host / own, host / "a");
+        }
+    };
+    {
+        std::vector<std::jthread> others;
+        for (int i = 0; i < threads; ++i)
+            others.emplace_back (change, std::to_string (i));
+    }
+    EXPECT_EQ (both, 0);
 }
 
 TEST_F (Files, movesToAnotherVolume)
@@ -539,6 +586,8 @@ TEST_F (Files, movesToAnotherVolume)
     // As long as the disk does not have it there, it stays here.
     withFailingCall (SYS_fsync, EIO,
                      [&] { EXPECT_FALSE (moveFile (path + "a.txt", {programPath (other.string ())})); });
+    withFailingRead (1 << 18, [&] { EXPECT_FALSE (moveFile (path + "a.txt", {programPath (other.string ())})); });
+    EXPECT_EQ (get ("a.txt"), "content");
     EXPECT_TRUE (moveFile (path + "a.txt", {programPath (other.string ())}));
     EXPECT_FALSE (std::filesystem::exists (host / "a.txt"));
     const FileInfo moved = *fileInfo ({programPath (other.string ())});
@@ -558,6 +607,11 @@ TEST_F (Files, movesToAnotherVolume)
     EXPECT_FALSE (moveFile (path + "d", {"X:\\" + name}));
     EXPECT_EQ (lastError (), error::notSameDevice);
     removeDrive ('X');
+    {
+        const File user (path + "d\\a.txt");
+        EXPECT_FALSE (moveFile (path + "d", {programPath (other.string ())}));
+        EXPECT_EQ (lastError (), error::sharingViolation);
+    }
     EXPECT_TRUE (moveFile (path + "d", {programPath (other.string ())}));
     EXPECT_FALSE (std::filesystem::exists (host / "d"));
     EXPECT_EQ (std::filesystem::status (other).permissions (), static_cast<std::filesystem::perms> (0750));
