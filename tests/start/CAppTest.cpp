@@ -224,6 +224,16 @@ TEST (Start, printsInOrderWhereverTheOutputLeads)
                                        "ENDFUNCTION\n");
     EXPECT_EQ (run ("timeout -s KILL 20 $V stream.qtz | cat").output, "1\n2\r\n3\n5\n");
     EXPECT_EQ (run ("$V stream.qtz >written 2>&1; cat written").output, "1\n2\r\n3\n4\n5\n");
+
+    // A copy has all that was printed before.
+    writeText (home () / "copy.qtz", "FUNCTION Main\n"
+                                     "  PrintLine (\"1\")\n"
+                                     "  PrintLine (\"2\")\n"
+                                     "  PrintLine (Duplicate (5000, \"x\"))\n"
+                                     "  PrintLine (\"3\")\n"
+                                     "  Copy (\"written\", \"saved\")\n"
+                                     "ENDFUNCTION\n");
+    EXPECT_EQ (run ("$V copy.qtz >written; cat saved").output, "1\n2\n" + std::string (5000, 'x') + "\n3\n");
 }
 
 // Services print into a socket, which the host opens for nobody.
