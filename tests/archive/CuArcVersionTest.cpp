@@ -119,6 +119,10 @@ TEST (FileVersion, isReadFromPrograms)
     EXPECT_EQ (CuArc::GetFileVersion ("C:\\a.exe").language, German);
     EXPECT_EQ (CuArc::CheckReplace ("C:\\a.exe", fileWith (1, German, 0), CuArc::ReplaceMode::ByVersion, 0, 0),
                false);
+    const CuFileVersion same {version->fileVersion, German,
+                              *platform::toLocalTime (platform::fileInfo ({"C:\\a.exe"})->times.written)};
+    for (const unsigned flags : {0u, unsigned {CuArc::KeepIdentical}})
+        EXPECT_EQ (CuArc::CheckReplace ("C:\\a.exe", same, CuArc::ReplaceMode::ByVersion, flags, 0), flags == 0);
     EXPECT_EQ (CuArc::CheckReplace ("C:\\a.exe", {}, CuArc::ReplaceMode::Never, 0, 0), false);
     EXPECT_EQ (CuArc::CheckReplace ("C:\\missing", {}, CuArc::ReplaceMode::Never, 0, 0), true);
 
