@@ -284,7 +284,10 @@ TEST (CmEmbeddedData, GoesWhereTheHandlersOfTheNewPageLead)
                      page.MarkRefresh ();
                      page.show ();
                      shown.type ("c");
-                     EXPECT_EQ (page.value ("B") + "|" + page.value ("C"), "b|c");
+                     page.MarkRefresh ();
+                     page.show ();
+                     shown.type ("d");
+                     EXPECT_EQ (page.value ("B") + "|" + page.value ("C"), "b|cd");
                      shown.end ();
                  });
     window.run ();
