@@ -47,6 +47,8 @@ TEST (SimpleHtml, becomesRtf)
         {"<b>two</b>\r\nwords", "\\b two\\b0  words"},
         {"a\n\tb\t\nc", "a\\tab b\\tab c"},
         {"two\n<p>words</p>", "two words\\par\n"},
+        {"<blockquote>two\n</blockquote>words", "\\li360 two \\pard words"},
+        {"<li>Fruit\n<ul><li>Apple", "Fruit \\pard{\\*\\pn\\pnlvlblt\\pnindent0}\\fi-360\\li360 Apple"},
         {"<p>\na\n</p><b>a </b>\nb\n  c\n<i>d</i>&#8364;\ne\n", "a\\par\n\\b a \\b0 b  c \\i d\\i0 \\u8364? e"},
         {"<i class='x'>a</i>&lt;b&gt;", "a\\i0 <b>"},
     };
