@@ -59,8 +59,8 @@ TEST (Process, getsExactlyTheseArguments)
         "[/usr/bin/][" + drive + "/new/sub/x][" + drive + "/][\\\\no\\share][C:\\a;C:\\b][C:\\*.txt]");
     EXPECT_EQ (outputOf (Process::start (
                    command ("/usr/bin/printf", {"[%s]", "--my-file=Z:\\usr\\a b", "of=Z:\\usr/x", "-oZ:\\usr\\",
-                                                "-xfZ:\\a=b", "/D=Z:\\usr", "a b=Z:\\usr"}))),
-               "[--my-file=/usr/a b][of=/usr/x][-o/usr/][-xf/a=b][/D=Z:\\usr][a b=Z:\\usr]");
+                                                "-xfZ:\\a=b", "--in=Z:\\\\usr", "/D=Z:\\usr", "a b=Z:\\usr"}))),
+               "[--my-file=/usr/a b][of=/usr/x][-o/usr/][-xf/a=b][--in=/usr][/D=Z:\\usr][a b=Z:\\usr]");
 
     // Patterns and formats are no paths, whatever drive they name.
     EXPECT_EQ (outputOf (Process::start (command (
