@@ -515,6 +515,27 @@ TEST (CmCompoDataConn, tellsHandlersOnceOfWhatIsPasted)
     }
 }
 
+// Whoever empties the field means that entry. The form that clears it does not.
+TEST (CmCompoDataCombo, tellsHandlersOfTheEmptyEntry)
+{
+    const UiDriver user;
+    for (const bool isCleared : {false, true})
+    {
+        FormDialog dialog (oneField ("Type=Combo\nSearchMode=ListAny\nDisplay=|Anna\nValues=0|1\n", tellingHandler));
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        UiWindow window (&dialog);
+        dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+        window.type ("x");
+        if (isCleared)
+            dialog.form.ClearFields (CmCompoData::AllPages);
+        else
+            window.key (Qt::Key_Backspace);
+        dialog.takeLog ();
+        window.key (Qt::Key_Tab);
+        EXPECT_EQ (dialog.takeLog (), isCleared ? "" : "0");
+    }
+}
+
 TEST (CmCompoDataCombo, isLeftForTheFieldBehindTheOneThatATypedEntryDisables)
 {
     const UiDriver user;
