@@ -111,6 +111,26 @@ TEST_F (FormatTextCtrl, goesFromLinkToLink)
     EXPECT_EQ (viewer.Document ().HotCount (), 0);
 }
 
+// A window that opens gives its first field the focus as Tab does.
+TEST_F (FormatTextCtrl, isReadFromItsStart)
+{
+    std::string lines;
+    for (int i = 0; i < 100; ++i)
+        lines += "<p>line</p>";
+    const std::tuple<std::string, std::string, std::optional<int>> cases[] = {
+        {"", "here", 0}, {"", std::string (200, 'w'), 0}, {lines, "there", {}}};
+    window.bringToFront ();
+    for (const auto& [before, words, focused] : cases)
+    {
+        viewer.SetText ("<text><block><column breaklines='n'>" + before + "<p><link id='a'>" + words +
+                        "</link></p></column></block></text>");
+        viewer.clearFocus ();
+        viewer.setFocus (Qt::TabFocusReason);
+        EXPECT_EQ (viewer.FocusedLink (), focused) << words;
+        EXPECT_EQ (viewer.y (), 0) << words;
+    }
+}
+
 TEST_F (FormatTextCtrl, followsTheMouse)
 {
     viewer.SetText (page (0));
