@@ -664,6 +664,13 @@ TEST (CmCompoData, pagesAreTurnedWithKeys)
     window.key (Qt::Key_Left);
     EXPECT_EQ (dialog.form.CurrentPage (), 0);
     EXPECT_TRUE (names.hasFocus ());
+
+    // The next letters are for a field, and replace nothing there.
+    control (dialog, "F1").SetWndText ("a");
+    dialog.form.FocusField ({}, "F0");
+    dialog.form.EnableField (*dialog.form.FindField ("F0"), false, false, false);
+    window.type ("b");
+    EXPECT_EQ (control (dialog, "F1").GetWndText (), "ab");
 }
 
 // Whoever scrolls through a form must not change the fields that pass below the mouse, nor the one that was used last.
