@@ -63,6 +63,8 @@ TEST (UnpackComponent, bringsBackOneOfTwoTwins)
     std::filesystem::create_directories (host + "/in/sub/Notes");
     for (const std::string name : {"README", "readme", "notes", "Notes/x"})
         std::ofstream (host + "/in/sub/" + name) << name;
+    std::filesystem::create_directories (host + "/in/SUB");
+    std::ofstream (host + "/in/SUB/README") << "SUB";
     EXPECT_EQ (runScript ("PackDir (\"C:\\twins\\a\", \"C:\\twins\\in\")"), "");
     for (const std::string mode : {"ccCopyAlways", "ccCopyKeep", "ccCopyVersion"})
     {
@@ -77,4 +79,6 @@ TEST (UnpackComponent, bringsBackOneOfTwoTwins)
         std::filesystem::remove (host + "/out/README");
         std::filesystem::remove_all (host + "/out/Notes");
     }
+    EXPECT_EQ (runScript ("UnpackComponent (ccCopyAlways, \"C:\\twins\\a\", \"C:\\twins\\out\", \"SUB\")"), "");
+    EXPECT_EQ (platform::readFile ({"C:\\twins\\out\\README"}), "SUB") << "from the directory that was asked for";
 }
