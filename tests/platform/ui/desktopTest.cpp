@@ -211,6 +211,7 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
     stranger.Heard ();
     keys.Send (stranger.window, "{DECIMAL}{NUMLOCK}{DECIMAL}");
     EXPECT_EQ (stranger.Heard (), "+59-59+77-77+91-91");
+    EXPECT_EQ (platform::KeyMap ().codesOf (187).front (), 35) << "the plus is there";
 
     // Other layouts have letters where the point and the comma are here.
     ASSERT_EQ (std::system ("setxkbmap ru"), 0);
@@ -430,6 +431,16 @@ TEST (Desktop, hotkeysBelongToTheFirst)
     EXPECT_EQ (events.GetEvent ()->parameter, 49151u);
     EXPECT_FALSE (events.GetEvent ());
     EXPECT_FALSE (wait->isSet ());
+
+    // Who has called the script may still hold its keys.
+    Stranger stranger;
+    CwSendkeys keys (velantisScreenPart ());
+    ASSERT_TRUE (keys.AppActivate ("Letter"));
+    display.use ("keydown Home");
+    EXPECT_TRUE (wait->wait (2000));
+    keys.Send (stranger.window, "a");
+    display.use ("keyup Home");
+    EXPECT_EQ (stranger.Heard (), "+38-38-110");
 
     ASSERT_TRUE (events.SetHotkey (5, 'L', control)); // other keys for the same id
     EXPECT_TRUE (others.SetHotkey (1, 'K', control | shift));
