@@ -11,6 +11,7 @@
 #include <fstream>
 #include <sstream>
 
+using testing::Contains;
 using testing::HasSubstr;
 
 namespace
@@ -183,6 +184,46 @@ ENDFUNCTION
                Ready)
         << takeMessages ();
     EXPECT_EQ (window.wishes.at (1), "login 0 admin");
+    EXPECT_EQ (CDataExt::Globals ().Get ("proxy"), "anna:geheim@server:8080");
+}
+
+TEST_F (WizardScript, worksWithWhatItsPagesAskForNow)
+{
+    ASSERT_EQ (Start (Make ({"A", "B", "C"}, {"Do", "Other"}, R"(
+FUNCTION See (sMore AS STRING)
+  DIM mss AS MAP STRING TO STRING = VxGetDataVal ()
+  VxSetGlobal ("seen", VxGetGlobal ("seen") & mss.Get ("A", "") & mss.Get ("B", "") & mss.Get ("C", "") & sMore & " ")
+ENDFUNCTION
+FUNCTION VxepDefineAction_Do () AS STRUCT VxAction
+  DIM u AS STRUCT VxAction
+  u.lsPages = { VxPageA, VxPageB }
+  RETURN (u)
+ENDFUNCTION
+FUNCTION VxepInitPage_A (bBuild AS BOOL, bReload AS BOOL, sAction AS STRING, sCombo AS STRING)
+  VxSetDataVal ("A", "old")
+ENDFUNCTION
+FUNCTION VxepLeavePage_A (sAction AS STRING, sCombo AS STRING) AS STRING
+  See (" was " & VxGetInitialDataVal ("A"))
+  VxSetVisibility (VxPageB, False)
+  VxSetPageVar ("left", "1")
+  VxSetActionVar ("left", "2")
+  RETURN (VxContinue)
+ENDFUNCTION
+FUNCTION VxepFinishAction_Do (sCombo AS STRING) AS STRING
+  See (VxGetPageVar ("left", VxPageA) & VxGetActionVar ("left"))
+  VxResetAction ()
+  RETURN (VxReset)
+ENDFUNCTION
+)")),
+               Ready)
+        << takeMessages ();
+    window.action = "Do";
+    for (const char* const page : {"A", "B", "C"}) // all have been filled in for some action
+        window.forms[page].Set (page, {.value = page});
+    window.Visit ("A");
+    EXPECT_EQ (script.FinishAction (), "(Reset)") << window.reports;
+    EXPECT_EQ (script.FinishAction (), "(Reset)");
+    EXPECT_EQ (CDataExt::Globals ().Get ("seen"), "A was old A12 AB ");
 }
 
 TEST_F (WizardScript, sendsChangeEvents)
@@ -213,6 +254,7 @@ ENDFUNCTION
     EXPECT_EQ (window.calls.at (4), "VxepChangeEvent_D (\"a \"\"b\"\"\")");
     EXPECT_EQ (script.Model ().FindPage ("B")->variables.Get ("event"), "a \"b\"");
     EXPECT_FALSE (script.IsActive (*script.Model ().FindPage ("B")));
+    EXPECT_THAT (window.wishes, Contains ("refresh D"));
     EXPECT_TRUE (window.isEnabled);
 }
 
