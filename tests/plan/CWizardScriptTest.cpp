@@ -139,6 +139,10 @@ TEST_F (WizardScript, servesTheClosingPages)
     EXPECT_EQ (model.log[1].level, WizardLogLevel::Warning);
     EXPECT_EQ (model.results.Count (), 1u);
     EXPECT_EQ (CDataExt::Globals ().Get ("Result"), "F=Hello Anna");
+
+    window.action = "Check";
+    EXPECT_EQ (script.FinishAction (), "Greet");
+    EXPECT_EQ (model.log.size () + model.results.Count (), 0u) << "it has nothing to report";
     EXPECT_EQ (window.reports, "");
 }
 
