@@ -175,13 +175,22 @@ ENDFUNCTION
 // Whoever has mistyped the password can try again.
 TEST_F (WizardScript, keepsTheNameThatItsLoginDoesNotAskFor)
 {
-    window.logins = {{.user = "admin", .password = "wrong"}, {.user = "admin", .password = "right"}};
+    window.logins = {{.user = "admin", .password = "wrong"},
+                     {.user = "admin",
+                      .password = "right",
+                      .useProxy = true,
+                      .proxyServer = "server",
+                      .proxyPort = 8080,
+                      .proxyUser = "anna",
+                      .proxyPassword = "geheim"}};
     ASSERT_EQ (Start (Make ({"A"}, {"Do"}, R"(
 FUNCTION VxepInitAuth () AS BOOL
   VxSetAuthEx ("Login", , VxAuthPwd, "admin")
   RETURN (True)
 ENDFUNCTION
 FUNCTION VxepCheckAuth (sUser AS STRING, sPwd AS STRING) AS STRING
+  DIM u AS STRUCT VxAuthData = VxGetAuthData ()
+  VxSetGlobal ("proxy", u.sProxyUser & ":" & u.sProxyPwd & "@" & u.sProxyServer & ":" & u.iProxyPort)
   RETURN (sPwd = "right" ? VxContinue : VxReset)
 ENDFUNCTION
 )")),
