@@ -221,12 +221,13 @@ TEST (CDlg, tellsWhyItsWorkHasFailed)
     tell ("Asks", "");
 }
 
-// Who presses Return again while nothing moves, or while it works, does not want it done twice.
+// Who presses Return again while nothing moves, or while it works, or holds it, does not want it done twice. Nor do
+// screen readers, which press buttons at any time.
 TEST (CDlg, doesItsWorkOnce)
 {
     const UiDriver user;
     tell ("Do", "(Stay)");
-    for (const char* const kind : {"Busy", "Log"})
+    for (const char* const kind : {"Quick", "Busy", "Log"})
     {
         tell (kind, "yes");
         runWizard (user,
@@ -234,15 +235,21 @@ TEST (CDlg, doesItsWorkOnce)
                    {
                        wizard.press ("First");
                        calls ();
-                       const auto pressReturn = [&, isFirst = true] () mutable
-                       {
-                           if (std::exchange (isFirst, false))
-                               QCoreApplication::postEvent (wizard.widget (),
-                                                            new QKeyEvent (QEvent::KeyPress, Qt::Key_Return, {}));
+                       const auto postReturn = [&wizard] (bool isHeld) {
+                           QCoreApplication::postEvent (
+                               wizard.widget (), new QKeyEvent (QEvent::KeyPress, Qt::Key_Return, {}, {}, isHeld));
                        };
                        for (QAbstractButton* const button : wizard.widget ()->findChildren<QAbstractButton*> ())
-                           QObject::connect (button, &QAbstractButton::released, button, pressReturn);
+                           QObject::connect (button, &QAbstractButton::released, button,
+                                             [&postReturn, button, isFirst = true] () mutable
+                                             {
+                                                 if (!std::exchange (isFirst, false))
+                                                     return;
+                                                 postReturn (false);
+                                                 QMetaObject::invokeMethod (button, "click", Qt::QueuedConnection);
+                                             });
                        wizard.press ("Finish");
+                       postReturn (true);
                        wizard.wait (50);
                        EXPECT_EQ (calls (), "Leave:First Do:First ") << kind;
                        wizard.end ();
