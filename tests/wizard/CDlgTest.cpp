@@ -308,6 +308,37 @@ TEST (CDlg, canBeLeftWhileItsScriptWorks)
     EXPECT_EQ (platform::stopCode (), 128 + SIGTERM);
 }
 
+TEST (CDlg, asksBeforeItsWorkIsStopped)
+{
+    const UiDriver user;
+    tell ("Log", "A note");
+    runWizard (user,
+               [&user] (UiWindow& wizard)
+               {
+                   QTimer look;
+                   look.callOnTimeout (
+                       [&]
+                       {
+                           if (!wizard.shows ("Working"))
+                               return;
+                           look.stop ();
+                           user.expect ("Velantis",
+                                        [] (UiWindow& question)
+                                        {
+                                            EXPECT_TRUE (question.shows ("still at work"));
+                                            question.press ("No");
+                                        });
+                           wizard.widget ()->close ();
+                       });
+                   look.start (0);
+                   wizard.press ("First");
+                   wizard.press ("Finish");
+                   EXPECT_TRUE (wizard.shows ("A note")) << "it has done its work";
+                   wizard.end ();
+               });
+    tell ("Log", "");
+}
+
 TEST (CDlg, asksForWhatIsMissing)
 {
     const UiDriver user;
