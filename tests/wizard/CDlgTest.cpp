@@ -368,24 +368,28 @@ TEST (CDlg, asksForWhatIsMissing)
                });
 }
 
-TEST (CDlg, offersActionsInABoxOrATree)
+TEST (CDlg, offersOnlyWhatCanBeDone)
 {
     const UiDriver user;
     const std::string key = "HKCU\\Software\\Morvane\\Velantis\\Steps\\Dlg\\Main\\Action";
     CuRegSetStr (key, "CurrentAction", "Second");
     tell ("Second", "later"); // not available now: no other one is chosen in its place
-    for (const char* const mode : {"2", "3", "4"})
+    tell ("First", "once");
+    for (const char* const mode : {"1", "2", "3", "4"})
     {
         tell ("Mode", mode);
         runWizard (user,
                    [&] (UiWindow& wizard)
                    {
                        EXPECT_EQ (calls (), "Change: ") << mode;
-                       wizard.choose ("First");
+                       *mode == '1' ? wizard.press ("First") : wizard.choose ("First");
                        EXPECT_EQ (calls (), "Change:First ") << mode;
+                       wizard.press ("Finish");
+                       EXPECT_TRUE (calls ().ends_with (" Change: ")) << mode;
                        wizard.end ();
                    });
     }
+    tell ("First", "");
     tell ("Second", "");
 }
 
