@@ -79,6 +79,9 @@ TEST (CPageData, isAskedBeforeTheWorkBegins)
             wizard.press ("Finish");
             EXPECT_TRUE (wizard.shows ("Town:")) << "the page that has something missing";
             wizard.type ("Bremen"); // there, though it is not the first field
+            wizard.key (Qt::Key_Tab);
+            wizard.key (Qt::Key_Return); // a new line in the notes
+            EXPECT_TRUE (wizard.shows ("Town:"));
             tell ("Person", "(Stay)");
             wizard.press ("< Back");
             wizard.key (Qt::Key_A, Qt::ControlModifier);
