@@ -60,6 +60,10 @@ TEST (CPageData, asksItsScriptOnlyAboutWhatIsNew)
             wizard.press ("> Next");
             EXPECT_EQ (calls (), "Pre:Person Init:Person++ ") << "another action";
             EXPECT_FALSE (wizard.isEnabled ("> Next"));
+            wizard.press ("Finish");
+            EXPECT_EQ (calls (), "Leave:Bert Do:Bert ");
+            wizard.press ("Finish");
+            EXPECT_EQ (calls (), "Pre:Person Init:Person++ Leave:Anna Do:Anna ") << "begins anew";
         });
 }
 

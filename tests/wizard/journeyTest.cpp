@@ -96,6 +96,11 @@ TEST_P (Journey, tellsTheScriptOfEveryStep)
                      look (wizard, "LeaveActionPage Sea/S\nChangeAction Home/S\n");
                      EXPECT_TRUE (wizard.isChecked ("Home"));
                      wizard.press ("To the sea");
+                     wizard.choose ("Train");
+                     wizard.press (next);
+                     wizard.press (back);
+                     calls ();
+                     wizard.choose ("Ship"); // what was entered for the train does not count
                      wizard.key (Qt::Key_Return);
                      look (wizard, "ChangeAction Sea/S\nLeaveActionPage Sea/S\n"
                                    "PreInitPage Ticket Sea/S\nInitPage Ticket new, from the start\n");
