@@ -21,6 +21,15 @@ TEST (CDlgMenu, offersCommandsAndSettings)
         wizard.press ("Options");
     };
     const auto menuCalls = [] { return CDataExt::Globals ().Get ("Menu").value_or (""); };
+    const std::string config = platform::programPath (VELANTIS_TESTS "/wizard/definitions/control.cfg");
+    CDataExt::Globals ().Set ("Login", "yes");
+    user.expect ("Login",
+                 [] (UiWindow& login)
+                 {
+                     login.type ("anna");
+                     login.press ("Always login automatically with this user account");
+                     login.press ("OK");
+                 });
     user.expect ("Control",
                  [&] (UiWindow& wizard)
                  {
@@ -60,8 +69,13 @@ TEST (CDlgMenu, offersCommandsAndSettings)
                                  EXPECT_TRUE (list.shows ("Confirmation before closing the application."));
                                  list.press ("Cancel");
                              });
-                     wizard.end ();
+                     choose (wizard, "Login on next program startup");
+                     user.expect ("Velantis", [] (UiWindow& question) { question.press ("Yes"); });
+                     wizard.press ("Quit");
                  });
-    CDlg (platform::programPath (VELANTIS_TESTS "/wizard/definitions/control.cfg")).run ();
+    CDlg (config).run ();
+    user.expect ("Login", [] (UiWindow& login) { login.press ("Cancel"); });
+    CDlg (config).run ();
+    CDataExt::Globals ().Set ("Login", "");
 }
 }

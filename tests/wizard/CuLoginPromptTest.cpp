@@ -14,7 +14,7 @@ constexpr const char* key = "HKCU\\Software\\Test\\Login";
 
 // What is asked and proposed: "user/password"; empty where nobody is asked.
 std::string ask (const UiDriver& user, WizardLogin login, WizardLoginData& data, std::string_view typed,
-                 std::string_view box = {})
+                 std::string_view box = {}, bool isFirst = true)
 {
     std::string proposed;
     if (!typed.empty ())
@@ -35,7 +35,7 @@ std::string ask (const UiDriver& user, WizardLogin login, WizardLoginData& data,
                              prompt.press (box);
                          prompt.press ("OK");
                      });
-    EXPECT_TRUE (CuLoginPrompt (login, key).Ask (nullptr, data, true)) << takeMessages ();
+    EXPECT_TRUE (CuLoginPrompt (login, key).Ask (nullptr, data, isFirst)) << takeMessages ();
     return proposed;
 }
 
@@ -55,6 +55,10 @@ TEST (CuLoginPrompt, keepsTheNameAsAHelp)
     data = {};
     const WizardLogin storing {.fields = WizardLogin::User | WizardLogin::PresetStore, .userName = "preset"};
     EXPECT_EQ (ask (user, storing, data, "anna"), "preset/") << "nothing has been stored yet";
+
+    CwReg::DeleteKey (key);
+    ask (user, login, data, "anna");
+    EXPECT_FALSE (CwReg::GetString (key, "CUserName")) << "nobody wanted that";
 }
 
 TEST (CuLoginPrompt, asksNoMoreWhereThatIsWanted)
@@ -64,10 +68,15 @@ TEST (CuLoginPrompt, asksNoMoreWhereThatIsWanted)
                              .userName = "preset",
                              .reuseKey = ""};
     WizardLoginData data;
-    EXPECT_EQ (ask (user, login, data, "anna", "Always login automatically with this user account"), "preset//");
+    constexpr std::string_view box = "Always login automatically with this user account";
+    ask (user, login, data, "anna");
+    EXPECT_FALSE (CwReg::GetString (key, "UserData")) << "nobody wanted that";
+    data = {};
+    EXPECT_EQ (ask (user, login, data, "anna", box), "preset//");
     data = {};
     EXPECT_EQ (ask (user, login, data, {}), "");
     EXPECT_EQ (data.user + "/" + data.password, "anna/geheim");
+    EXPECT_EQ (ask (user, login, data, "anna", box, false), "anna/******/") << "it was refused";
     EXPECT_EQ (CwReg::GetString (key, "UserData").value_or ("").find ("geheim"), std::string::npos);
     CuLoginPrompt::ForgetReuse (key);
     data = {};
