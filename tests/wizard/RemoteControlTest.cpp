@@ -3,6 +3,7 @@
 #include "messages.h"
 #include "places.h"
 #include "platform/desktop/guiThread.h"
+#include "platform/desktop/screenPart.h"
 #include "platform/files/drives.h"
 #include "programs/CuPipe.h"
 #include "settings/CuSettings.h"
@@ -20,13 +21,14 @@ std::string configFile (const char* name = "control.cfg")
 }
 
 // Sends a request from another thread, as another program would, and gives the answer: "Res 0 text | data".
-std::string ask (std::uint16_t command, std::initializer_list<const char*> texts = {}, std::uint32_t timeout = 0)
+std::string ask (std::uint16_t command, std::initializer_list<const char*> texts = {}, std::uint32_t timeout = 0,
+                 const std::string& wizard = "Velantis.Tests.Control")
 {
     auto answer = std::async (
         std::launch::async,
         [&] () -> std::string
         {
-            CuPipeClient client ("Velantis.Tests.Control");
+            CuPipeClient client (wizard);
             CuMemFmt request, reply;
             request.BeginChunk ("Cmd");
             request.PutU32 (timeout);
@@ -99,6 +101,40 @@ TEST (RemoteControl, doesWhatTheUserCouldDo)
                    "Res 6 The command could not be executed as the program's current state did not allow "
                    "execution.",
                    "Res 0 (Extro)", "Res 0 "}));
+}
+
+TEST (RemoteControl, givesNothingThatTheWizardKeepsToItself)
+{
+    const UiDriver user;
+    const auto run = [&user] (const char* title, const char* config, const std::function<std::string ()>& other)
+    {
+        std::future<std::string> answer;
+        user.expect (title,
+                     [&] (UiWindow&)
+                     {
+                         answer = std::async (std::launch::async,
+                                              [&]
+                                              {
+                                                  std::string text = other ();
+                                                  platform::callGui ([] { CDlg::Current ()->end (0); });
+                                                  return text;
+                                              });
+                     });
+        CDlg (configFile (config)).run ();
+        return answer.get ();
+    };
+    CDataExt::Globals ().Set ("Private", "yes");
+    EXPECT_EQ (run ("Control", "control.cfg",
+                    []
+                    {
+                        ask (3, {"Greet"});
+                        ask (5);
+                        return ask (8);
+                    }),
+               "Res 10 The command could not be executed as the current page does not allow remote read access.");
+    CDataExt::Globals ().Set ("Private", "");
+    EXPECT_EQ (run ("Steps", "steps.cfg", [] { return ask (7, {}, 0, "Velantis " + platform::displayName ()); }),
+               "Res 9 The command could not be executed as the called wizard does not allow remote control.");
 }
 
 // What the user has entered, or has yet to read, does not go without a question.
