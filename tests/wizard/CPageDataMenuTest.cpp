@@ -65,6 +65,10 @@ TEST (CuInputTemplates, leaveThoseOfAnotherWizardAlone)
     EXPECT_EQ (valueOf ("Changed"), "(4)|A|x|0|");
     EXPECT_EQ (valueOf ("Gone"), "none");
     EXPECT_EQ (valueOf ("Mine"), "(4)");
+    here.Remove ("Mine");
+    here.Keep ("mine", {});
+    EXPECT_TRUE (here.Save ({}));
+    EXPECT_EQ (valueOf ("Mine"), "(4)") << "kept again";
 }
 
 TEST (CuInputTemplates, keepPasswordsSecretWhateverThePageAsksForNow)
