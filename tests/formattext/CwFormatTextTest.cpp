@@ -202,6 +202,12 @@ TEST_F (FormatText, becomesPlainText)
                                                                            "        three\n"
                                                                            "Printer 1)  x       123 MB");
 
+    // The lines of a column with icons are higher than those beside them.
+    const std::string icon = "<p><icon icon='ccIconLibWarning'/>";
+    ASSERT_TRUE (parse ("<block><column breaklines='n'><p>a</p><p>b</p><p>c</p></column><column>" + icon + "A</p>" +
+                        icon + "B</p></column></block>"));
+    EXPECT_EQ (text.ExportText ({.hasFixedFont = true, .characters = 9}), "a    A\nb\nc    B");
+
     ASSERT_TRUE (parse ("<block><column breaklines='n'><p>123456789012345</p></column></block>"));
     EXPECT_FALSE (text.ExportText ({.hasFixedFont = true, .characters = 10}));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 17812);

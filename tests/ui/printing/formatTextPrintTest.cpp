@@ -117,20 +117,29 @@ TEST (FormatTextPages, cutNoLine)
 {
     const UiDriver user;
     constexpr int height = 500;
-    CwFormatText text = document (200);
-    const QSize size = text.Layout (400);
-    const std::vector<CwFormatPage> pages = CwBreakPages (text, height);
-    EXPECT_GE (pages.size (), static_cast<std::size_t> (size.height () / height));
-    std::size_t texts = 0;
-    for (const CwFormatPage& page : pages)
-        for (const CwFormatElement* const element : page.elements)
-            if (!element->text.empty ())
-            {
-                ++texts;
-                EXPECT_GE (element->place.y (), page.top);
-                EXPECT_LE (element->Bottom (), page.top + height);
-            }
-    EXPECT_EQ (texts, 400u);
+    std::string lines;
+    for (int i = 0; i < 200; ++i)
+        lines += "<p>Zeile</p>";
+    CwFormatText rows = document (200), columns;
+    ASSERT_TRUE (columns.Parse ({.markup = "<text><block><column fixed='99'>" + lines + "</column><column>" + lines +
+                                           "</column></block></text>",
+                                 .points = 10}));
+    for (CwFormatText* const text : {&rows, &columns})
+    {
+        const QSize size = text->Layout (400);
+        const std::vector<CwFormatPage> pages = CwBreakPages (*text, height);
+        EXPECT_GE (pages.size (), static_cast<std::size_t> (size.height () / height));
+        std::size_t texts = 0;
+        for (const CwFormatPage& page : pages)
+            for (const CwFormatElement* const element : page.elements)
+                if (!element->text.empty ())
+                {
+                    ++texts;
+                    EXPECT_GE (element->place.y (), page.top);
+                    EXPECT_LE (element->Bottom (), page.top + height);
+                }
+        EXPECT_EQ (texts, 400u);
+    }
 }
 
 TEST (FormatTextPrint, makesPages)
