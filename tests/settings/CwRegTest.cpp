@@ -184,6 +184,8 @@ TEST (RegEnum, seesValuesAndSubkeysAndStartsAgain)
         seen.push_back (name.value_or ("-"));
         if (name == "a")
             CwReg::DeleteValue ("HKCU\\E", "a");
+        if (name == "c")
+            CuRegSetStr ("HKCU\\E", "c copy", "");
     }
     EXPECT_THAT (seen, ElementsAre ("b", "a", "c", "-", "b"));
 

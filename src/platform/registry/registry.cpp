@@ -259,7 +259,12 @@ std::optional<std::string> ValueNames::next ()
     Store& store = Store::of (machine_);
     if (!store.openForReading ())
         return std::nullopt;
-    Query query (store, Sql::nextValue, key_, last_);
+    if (last_ == 0) // whoever renames what the walk meets would never come to its end
+    {
+        Query latest (store, Sql::latestValue, key_);
+        end_ = latest.next () ? latest.number (0) : 0;
+    }
+    Query query (store, Sql::nextValue, key_, last_, end_);
     if (query.next (error::noMoreItems))
     {
         last_ = query.number (0);

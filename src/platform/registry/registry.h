@@ -87,7 +87,8 @@ std::optional<std::uint32_t> valueType (const Place& key, std::string_view name)
 bool writeValue (const Place& key, std::string_view name, std::uint32_t type, std::string_view data);
 bool deleteValue (const Place& key, std::string_view name);
 
-// Walks the value names of a key in the order in which the values were created. Values may come and go meanwhile.
+// Walks the value names of a key in the order in which the values were created. Values may come and go meanwhile; those
+// that come belong to the next walk.
 class ValueNames
 {
 public:
@@ -101,7 +102,7 @@ private:
 
     bool machine_;
     std::int64_t key_;
-    std::int64_t last_ = 0;
+    std::int64_t last_ = 0, end_ = 0;
 };
 
 // Waits until the disk has all that was written.

@@ -98,7 +98,8 @@ constexpr std::array<const char*, static_cast<std::size_t> (Sql::count)> sqlText
     " VALUES (?1, ?2, (SELECT coalesce (max (position), 0) + 1 FROM value WHERE key = ?1), ?3, ?4, ?5)"
     " ON CONFLICT (key, folded) DO UPDATE SET type = excluded.type, data = excluded.data",
     "DELETE FROM value WHERE key = ?1 AND folded = ?2",
-    "SELECT position, name FROM value WHERE key = ?1 AND position > ?2 ORDER BY position LIMIT 1",
+    "SELECT coalesce (max (position), 0) FROM value WHERE key = ?1",
+    "SELECT position, name FROM value WHERE key = ?1 AND position > ?2 AND position <= ?3 ORDER BY position LIMIT 1",
     "SELECT name, type, data FROM value WHERE key = ?1 ORDER BY position",
 };
 

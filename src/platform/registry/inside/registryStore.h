@@ -36,6 +36,7 @@ enum class Sql
     valueType,
     writeValue,
     deleteValue,
+    latestValue,
     nextValue,
     valuesOf,
     count
