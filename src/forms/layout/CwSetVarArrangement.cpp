@@ -354,6 +354,8 @@ bool CwSetVarArrangement::placeRows (Page& page)
         }
         if (box && --box->count == 0)
         {
+            if (block && block->top > box->item->place.y ()) // it stands around all columns
+                next = std::max (next, block->bottom);
             (line ? *line : next) += metrics_.rowGap;
             closeBox (variable);
         }
