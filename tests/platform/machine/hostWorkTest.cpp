@@ -89,6 +89,20 @@ TEST (ServiceUnit, saysNoMoreThanItIsTold)
     EXPECT_EQ (platform::lastError (), platform::error::accessDenied);
 }
 
+// Scripts wait as long as a service is to start, and take what comes then for the result.
+TEST (ServiceState, isPendingWhileOtherServicesAreAwaited)
+{
+    using enum platform::ServiceActivity;
+    const std::pair<std::string, platform::ServiceActivity> cases[] = {
+        {"inactive\nJob=7", Starting}, {"failed\nJob=7", Starting}, {"active\nJob=7", Running},
+        {"reloading\nJob=7", Running}, {"active\nJob=", Running},   {"inactive", Stopped}};
+    for (const auto& [shown, activity] : cases)
+    {
+        const auto state = platform::serviceStateIn ("LoadState=loaded\nActiveState=" + shown + '\n');
+        EXPECT_TRUE (state && state->activity == activity) << shown;
+    }
+}
+
 TEST (HostTool, readsItsInputAndGivesItsOutput)
 {
     const auto result =

@@ -118,35 +118,36 @@ std::optional<std::string> commandLine (std::string_view command)
 
 std::optional<ServiceState> serviceState (std::string_view name)
 {
-    const auto nothing = [] (ErrorCode code)
-    {
-        fail (code);
-        return std::nullopt;
-    };
     if (!hasManager ())
         return std::nullopt;
     if (!isServiceName (name))
-        return nothing (noSuchService);
+        return fail (noSuchService), std::nullopt;
     const auto result = runHostTool (
-        tool, {"show", "--property=LoadState,ActiveState,MainPID,Result,ExecMainStatus,CanStart", unitOf (name)});
+        tool, {"show", "--property=LoadState,ActiveState,Job,MainPID,Result,ExecMainStatus,CanStart", unitOf (name)});
     if (!result)
         return std::nullopt;
+    if (result->exitCode != 0)
+        return fail (noServiceManager), std::nullopt;
+    return serviceStateIn (result->output);
+}
+
+std::optional<ServiceState> serviceStateIn (const std::string& shown)
+{
     std::map<std::string, std::string> values;
-    std::istringstream lines (result->output);
+    std::istringstream lines (shown);
     for (std::string line; std::getline (lines, line);)
         if (const auto middle = line.find ('='); middle != line.npos)
             values[line.substr (0, middle)] = line.substr (middle + 1);
-    if (result->exitCode != 0)
-        return nothing (noServiceManager);
     const std::string& active = values["ActiveState"];
     const bool isRegistered = values["LoadState"] != "not-found";
     if (!isRegistered && (active == "inactive" || active == "failed"))
-        return nothing (noSuchService);
+        return fail (noSuchService), std::nullopt;
+    const bool isWaiting = !values["Job"].empty (); // for other services, before it starts
     const auto number = [&] (const char* name)
     { return static_cast<std::uint32_t> (std::strtoul (values[name].c_str (), nullptr, 10)); };
     return ServiceState {active == "active" || active == "reloading" ? ServiceActivity::Running
-                         : active == "activating"                    ? ServiceActivity::Starting
                          : active == "deactivating"                  ? ServiceActivity::Stopping
+                         : active == "activating" || isWaiting       ? ServiceActivity::Starting
                                                                      : ServiceActivity::Stopped,
                          number ("MainPID"), values["Result"] == "success" ? 0 : number ("ExecMainStatus"),
                          values["CanStart"] != "no", isRegistered};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/machine/host.h"
+#include "platform/machine/machine.h"
 
 #include <optional>
 
@@ -25,6 +26,9 @@ bool forgetRecentHostFiles ();
 
 // The file that describes a service to the manager. Error 2 without its program, 1057 without its user.
 std::optional<std::string> serviceUnit (const ServicePlan& plan);
+
+// From the properties that the manager's tool shows. Error 1060 where there is no such service.
+std::optional<ServiceState> serviceStateIn (const std::string& shown);
 
 // The machine itself. What it does stands with what it is about: fonts, shares, services.
 class Machine : public Host
