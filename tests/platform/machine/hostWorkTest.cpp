@@ -55,7 +55,7 @@ TEST (ServiceUnit, saysNoMoreThanItIsTold)
 
     platform::ServicePlan plan {"mine", "100 %\nExecStart=/bin/false\\",
                                 "\"C:\\my tool $1 100%\" $HOME %n \"a b\" C:\\"};
-    plan.needed = {"cron"};
+    plan.needed = {"cron", "nginx.service"};
     plan.user = "root";
     const auto text = platform::serviceUnit (plan);
     ASSERT_TRUE (text) << platform::lastError ();
@@ -64,6 +64,8 @@ TEST (ServiceUnit, saysNoMoreThanItIsTold)
                       "Description=100 %% ExecStart=/bin/false\n"
                       "Requires=cron.service\n"
                       "After=cron.service\n"
+                      "Requires=nginx.service\n"
+                      "After=nginx.service\n"
                       "\n"
                       "[Service]\n"
                       "ExecStart=\"" +

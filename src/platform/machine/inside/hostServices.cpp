@@ -36,9 +36,9 @@ bool isServiceName (std::string_view name)
            std::ranges::all_of (name, fits);
 }
 
-std::string unitOf (std::string_view name)
+std::string unitOf (std::string_view name) // which may have its ending, as the host's own tools show it
 {
-    return std::string (name) + ".service";
+    return std::string (name) + (name.ends_with (".service") ? "" : ".service");
 }
 
 std::string fileOf (std::string_view name)
