@@ -286,7 +286,9 @@ TEST (RemoteControl, findsTheWizardThatIsOpen)
     const struct
     {
         const char *title, *config, *script;
-    } wizards[] {{"Control", "control.cfg", "control.qtz"}, {"Steps", "steps.cfg", "steps.qtz"}};
+    } wizards[] {{"Control", "control.cfg", "control.qtz"},
+                 {"Steps", "steps.cfg", "steps.qtz"},
+                 {"Journey", "journey.cfg", "journey.qtz"}}; // asks for a login
     for (const auto& [title, config, script] : wizards)
     {
         user.expect (title,
@@ -294,12 +296,16 @@ TEST (RemoteControl, findsTheWizardThatIsOpen)
                      {
                          const std::string command = CuFormat ("'[*]' '[*]/wizard/definitions/[*]' </dev/null 2>&1",
                                                                VELANTIS_PROGRAM, VELANTIS_TESTS, script);
+                         QWidget above;
+                         above.show ();
+                         above.activateWindow ();
                          auto second =
                              std::async (std::launch::async, [&] { return std::system (command.c_str ()); });
                          platform::pumpUntil (
                              [&] { return second.wait_for (std::chrono::seconds (0)) == std::future_status::ready; });
                          EXPECT_EQ (second.get (), 0) << "it ends without a word";
                          EXPECT_TRUE (wizard.isOpen ());
+                         EXPECT_TRUE (wizard.widget ()->isActiveWindow ());
                          wizard.end ();
                      });
         CDlg (configFile (config)).run ();
