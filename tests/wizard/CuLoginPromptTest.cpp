@@ -82,6 +82,16 @@ TEST (CuLoginPrompt, asksNoMoreWhereThatIsWanted)
     data = {};
     ask (user, login, data, "bert");
     EXPECT_EQ (data.user, "bert");
+
+    CwReg::DeleteKey (key);
+    const WizardLogin ofScript {
+        .fields = WizardLogin::Password | WizardLogin::ReuseData, .userName = "svc", .reuseKey = ""};
+    for (const char* const typed : {"geheim", ""})
+    {
+        data = {};
+        ask (user, ofScript, data, typed, *typed ? "Always login automatically with this user account" : "");
+        EXPECT_EQ (data.user + "/" + data.password, "svc/geheim");
+    }
 }
 
 TEST (CuLoginPrompt, asksForTheProxy)
