@@ -81,6 +81,7 @@ TEST_P (Journey, tellsTheScriptOfEveryStep)
                                    "DefinePage Ticket\nDefinePage Cabin\nDefineAction Home\nDefineAction Sea\n"
                                    "PrepareWizard HomeSea\nChangeAction /T\n");
                      letter (wizard, Qt::Key_S);
+                     letter (wizard, Qt::Key_J); // of the label beside them
                      look (wizard, "ChangeAction Sea/T\n");
                      wizard.choose ("Ship");
                      look (wizard, "ChangeAction Sea/S\n");
