@@ -364,8 +364,29 @@ TEST (CDlg, asksForWhatIsMissing)
                    calls ();
                    wizard.press ("> Next");
                    EXPECT_EQ (calls (), "Leave:SecondT ");
+                   wizard.press ("< Back");
+                   wizard.choose ("Yonder"); // "t"
+                   wizard.press ("> Next");
+                   EXPECT_EQ (calls (), "Change:Secondt Leave:Secondt ");
+                   quit (user, wizard);
+               });
+    calls ();
+    runWizard (user,
+               [] (UiWindow& wizard)
+               {
+                   EXPECT_EQ (calls (), "Change:Secondt ") << "as it was left";
                    wizard.end ();
                });
+
+    tell ("Asks", "where"); // its only action works on what nobody has chosen yet
+    user.expect ("Bare",
+                 [] (UiWindow& wizard)
+                 {
+                     wizard.choose ("There");
+                     wizard.end ();
+                 });
+    CDlg (definition ("bare")).run ();
+    tell ("Asks", "");
 }
 
 TEST (CDlg, offersOnlyWhatCanBeDone)
