@@ -5,6 +5,7 @@
 #include "platform/desktop/guiThread.h"
 #include "platform/desktop/screenPart.h"
 #include "platform/files/drives.h"
+#include "platform/files/files.h"
 #include "programs/CuPipe.h"
 #include "settings/CuSettings.h"
 #include "wizard/CDlg.h"
@@ -310,5 +311,32 @@ TEST (RemoteControl, findsTheWizardThatIsOpen)
                      });
         CDlg (configFile (config)).run ();
     }
+}
+
+TEST (RemoteControl, findsNoWizardAtAnotherDisplay)
+{
+    const UiDriver user;
+    platform::replaceFile ({"C:\\w.cfg"}, "[Config]\nQtzFile=w.qtz\nProgramId=W\nWindowsTitle=W\nProgramName=W\n"
+                                          "ProgramDescription=W\n");
+    platform::replaceFile ({"C:\\w.qtz"}, R"(FUNCTION Main ()
+  VxShowWizard ("C:\w.cfg")
+ENDFUNCTION
+FUNCTION VxepInitAuth () AS BOOL
+  WriteTextFile ("C:\opened", { GetEnv ("DISPLAY") })
+  RETURN (False)
+ENDFUNCTION)");
+    setenv ("DISPLAY", ":7.0", 1);
+    user.expect ("Steps",
+                 [] (UiWindow& wizard)
+                 {
+                     for (const char* const display : {"localhost:10.0", ":7"})
+                         EXPECT_EQ (std::system (CuFormat ("DISPLAY=[*] '[*]' 'C:\\w.qtz' </dev/null", display,
+                                                           VELANTIS_PROGRAM)
+                                                     .c_str ()),
+                                    0);
+                     wizard.end ();
+                 });
+    CDlg (configFile ("steps.cfg")).run ();
+    EXPECT_EQ (platform::readFile ({"C:\\opened"}).value_or (""), "localhost:10.0\r\n");
 }
 }
