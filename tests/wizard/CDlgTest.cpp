@@ -379,9 +379,11 @@ TEST (CDlg, asksForWhatIsMissing)
                });
 
     tell ("Asks", "where"); // its only action works on what nobody has chosen yet
+    CuRegSetStr ("HKCU\\Software\\Morvane\\Velantis\\Bare\\Dlg\\Main\\Action", "CurrentAction", "OfAdministrators");
     user.expect ("Bare",
                  [] (UiWindow& wizard)
                  {
+                     EXPECT_TRUE (wizard.isChecked ("Work"));
                      wizard.choose ("There");
                      wizard.end ();
                  });

@@ -98,10 +98,10 @@ void CPageAction::InitPage ()
                    FirstControl ());
 
     const CuMsgSuppress quiet;
-    if (const auto stored = CwReg::GetString (RegistryKey (), "CurrentAction"))
-        SelectAction (*stored);
-    else if (model.actions.size () == 1)
+    if (model.actions.size () == 1)
         SelectAction (model.actions.front ().id);
+    else if (const auto stored = CwReg::GetString (RegistryKey (), "CurrentAction"))
+        SelectAction (*stored);
     if (!model.combo)
         return;
     if (!model.combo->selected.empty ())
