@@ -301,7 +301,7 @@ TEST (Desktop, pastesWhatAScriptHadCopiedWhenItPressedTheKeys)
   SetClipboardText ("one")
   SendKeys (tsFocus, "^v")
   SetClipboardText ("two")
-  SendKeys (tsFocus, "^v")
+  SendKeys (tsFocus, "+{INS}")
 ENDFUNCTION)"));
     QLineEdit edit;
     display.show (edit);

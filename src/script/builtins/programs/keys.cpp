@@ -24,7 +24,8 @@ bool Func_SendKeys (CwSCall& call)
     CwSendkeys ().Send (window, call.Text (1));
     // Who pastes asks this program for what it has copied. By then it may have copied something else, or ended.
     constexpr std::uint32_t longestQuestion = 100;
-    if (call.Text (1).find ("^v") != std::string_view::npos)
+    const auto isPressed = [keys = call.Text (1)] (const char* key) { return keys.find (key) != keys.npos; };
+    if (isPressed ("^v") || isPressed ("^V") || isPressed ("^+v") || isPressed ("+{INS"))
         platform::waitPumping (platform::stopRequest (), longestQuestion);
     return call.ReturnBool (true);
 }
