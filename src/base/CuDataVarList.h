@@ -12,6 +12,7 @@ struct CwDataVar
     std::string value;
     bool isNull = false;
     std::optional<std::string> extended; // what some fields keep beside their value
+    bool isTyped = false;                // by people, before their form was built anew
 
     bool operator== (const CwDataVar&) const = default;
 };

@@ -37,7 +37,7 @@ struct CwSetVarInput
     bool isForeign = false; // a combo box has a text that is none of its entries
     std::string complaint;  // of the control itself, about what it holds
     bool isUsed = false;    // asked by the form: histories remember it
-    bool isTyped = true;    // else a handler has set it
+    bool isTyped = true;    // else a script has given it, or it was confirmed
 
     const std::string& Text () const { return std::get<std::string> (value); }
 };

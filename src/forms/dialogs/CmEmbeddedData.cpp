@@ -304,7 +304,7 @@ void CmEmbeddedData::Resize ()
         if (Build (measured) && form_->ApplyLayoutFrom (measured))
             return;
     }
-    RebuildWithValues (CollectValues ());
+    RebuildWithValues (EnteredValues ());
 }
 
 // ---- Values
@@ -335,10 +335,19 @@ CuDataVarList CmEmbeddedData::CollectValues (bool withTexts)
     return values;
 }
 
+// For the next form, which has to check what was typed into this one.
+CuDataVarList CmEmbeddedData::EnteredValues ()
+{
+    CuDataVarList values = CollectValues ();
+    for (const auto& [name, value] : values)
+        values.Find (name)->isTyped = form_->GetFieldValue (*form_->FindField (name)).isTyped;
+    return values;
+}
+
 // What the user has entered, and in place of it what the page wants.
 CuDataVarList CmEmbeddedData::PresetValues ()
 {
-    CuDataVarList values = CollectValues ();
+    CuDataVarList values = EnteredValues ();
     if (const CuDataVarList* const preset = GetPresetValues ())
         values.Merge (*preset, CuDataVarList::MergeMode::Replace);
     return values;
@@ -346,7 +355,7 @@ CuDataVarList CmEmbeddedData::PresetValues ()
 
 void CmEmbeddedData::ApplyValues (const CuDataVarList& values)
 {
-    CuDataVarList all = CollectValues ();
+    CuDataVarList all = EnteredValues ();
     all.Merge (values, CuDataVarList::MergeMode::Replace);
     RebuildWithValues (all);
 }

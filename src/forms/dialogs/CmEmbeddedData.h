@@ -85,6 +85,7 @@ private:
     void BuildInPlace (bool mayLeadElsewhere);
     void PlacePanel ();
     void NoteLostValues ();
+    CuDataVarList EnteredValues ();
     CuDataVarList PresetValues ();
 
     QWidget& page_;

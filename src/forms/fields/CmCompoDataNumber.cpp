@@ -94,8 +94,7 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
     const std::string complaint = data.isSoft ? std::string () : checkLimits (data.min, data.max, text);
     // The control has to let 1 pass, from which 15 may come, also where the hard limit is 10. But a value that the form
     // came with, or that a handler has set, may lie beyond it.
-    const bool isEntered = input.isTyped && (!variable.initialValue || variable.initialValue->value != text);
-    return complaint.empty () && isEntered ? checkLimits (data.hardMin, data.hardMax, text) : complaint;
+    return complaint.empty () && input.isTyped ? checkLimits (data.hardMin, data.hardMax, text) : complaint;
 }
 
 // ---- Its control
@@ -131,7 +130,8 @@ void read (const CmCompoDataField& field, CwSetVarInput& input)
 {
     input.value = field.Main ()->GetWndText ();
     const auto* const edit = static_cast<const CmCompoDataNumber*> (field.Main ())->GetControl ();
-    input.isTyped = edit && edit->isModified ();
+    const auto& first = field.variable->initialValue;
+    input.isTyped = first && first->value == input.Text () ? first->isTyped : edit && edit->isModified ();
 }
 }
 

@@ -162,7 +162,10 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
         button.SetButtonFlag (true);
         place.setWidth (place.width () + gap + side);
     }
-    return make.Finish (field, item, state, place);
+    make.Finish (field, item, state, place);
+    if (boxes.size () > 1 && variable.initialValue && variable.initialValue->isTyped && !state.isNull)
+        boxes.back ()->SetWndText (""); // has yet to be confirmed
+    return true;
 }
 
 void read (const CmCompoDataField& field, CwSetVarInput& input)
@@ -170,6 +173,7 @@ void read (const CmCompoDataField& field, CwSetVarInput& input)
     std::vector<std::string> texts;
     for (const CmCompoDataConn* const edit : field.controls)
         texts.push_back (static_cast<const CmCompoDataPassword*> (edit)->GetValue ());
+    input.isTyped = texts.front () != texts.back ();
     texts.resize (2);
     input.value = CuJoinEscaped (texts, '|', '\\');
 }

@@ -215,6 +215,32 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
     window.run ();
 }
 
+// It would count as a start value there, which may be anything.
+TEST (CmEmbeddedData, ChecksWhatWasTypedAlsoInTheNextForm)
+{
+    const UiDriver user;
+    for (const char* const type : {"Type=Number\nHardMin=10\n", "Type=Password\n"})
+    {
+        Window window;
+        Page& page = window.page;
+        page.text = std::string ("[Velantis]\nRequired=N\nV\n[Data|V]\nConfig=V\n") + type;
+        user.expect ("Page",
+                     [&] (UiWindow& shown)
+                     {
+                         shown.type ("1");
+                         page.ApplyValues ({});
+                         page.ApplyValues ({});
+                         EXPECT_EQ (page.value ("V"), "1") << type;
+                         EXPECT_FALSE (page.ValidateLeave (false)) << type;
+                         page.preset.Set ("V", {"1"});
+                         page.show ();
+                         EXPECT_TRUE (page.ValidateLeave (false)) << type << "given by its script";
+                         shown.end ();
+                     });
+        window.run ();
+    }
+}
+
 TEST (CmEmbeddedData, AsksItsScriptAgainWhereAFieldHasLostItsValue)
 {
     const UiDriver user;
