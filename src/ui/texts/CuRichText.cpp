@@ -611,6 +611,12 @@ std::string CuStuff::GetRichText (const QTextCursor& selection, bool isPlain)
 {
     QTextDocument copy;
     copy.setDefaultFont (selection.document ()->defaultFont ());
-    QTextCursor (&copy).insertFragment (selection.selection ());
+    QTextCursor at (&copy);
+    at.insertFragment (selection.selection ());
+    if (copy.characterCount () - 1 > selection.selectionEnd () - selection.selectionStart ())
+    {
+        at.movePosition (QTextCursor::Start); // Qt has put an empty paragraph in front of what begins within a list
+        at.deleteChar ();
+    }
     return GetRichText (copy, isPlain);
 }

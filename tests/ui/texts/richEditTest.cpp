@@ -187,6 +187,32 @@ TEST (CmScriptRichEditCtrl, keepsFormatsAmongItsOwnKind)
     }
 }
 
+TEST (CmScriptRichEditCtrl, movesWordsAndItemsOfLists)
+{
+    const UiDriver user;
+    struct Move
+    {
+        int start, end, place; // the place counts without what was cut out
+        const char *text, *result;
+    };
+    for (const Move& move :
+         {Move {4, 5, 6, "c", "<p>a</p>\n<ol>\n<li>b</li>\n<li><br></li>\n</ol>\n<p>dc</p>"}})
+    {
+        TestEditor editor;
+        editor.SetContent (toRtf ("<p>a</p>\n<ol>\n<li>b</li>\n<li>c</li>\n</ol>\n<p>d</p>"));
+        QTextCursor at = editor.GetEditor ().textCursor ();
+        at.setPosition (move.start);
+        at.setPosition (move.end, QTextCursor::KeepAnchor);
+        editor.GetEditor ().setTextCursor (at);
+        editor.Key (Qt::Key_X);
+        EXPECT_EQ (platform::clipboardText (), move.text);
+        at.setPosition (move.place);
+        editor.GetEditor ().setTextCursor (at);
+        editor.Key (Qt::Key_V);
+        EXPECT_EQ (toHtml (editor), move.result);
+    }
+}
+
 TEST (CmScriptRichEditCtrl, showsWhatWordProcessorsWrite)
 {
     const UiDriver user;
