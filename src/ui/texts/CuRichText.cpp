@@ -595,7 +595,12 @@ bool CuStuff::SetRichText (QTextEdit& edit, std::string_view text, unsigned flag
         }
         cursor.beginEditBlock ();
         cursor.removeSelectedText ();
+        const QTextBlockFormat before = cursor.blockFormat ();
+        const int paragraph = cursor.blockNumber ();
         Reader (cursor, flags & InPlaceOfAll || edit.document ()->isEmpty ()).Read (*tokens);
+        const bool isInItem = before.objectIndex () >= 0 && cursor.blockNumber () == paragraph;
+        if (isInItem || !cursor.atBlockEnd ()) // new words leave an item in its list, and the text behind them as it was
+            cursor.setBlockFormat (before);
         cursor.endEditBlock ();
     }
     edit.setTextCursor (cursor);

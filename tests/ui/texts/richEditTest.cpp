@@ -196,7 +196,10 @@ TEST (CmScriptRichEditCtrl, movesWordsAndItemsOfLists)
         const char *text, *result;
     };
     for (const Move& move :
-         {Move {4, 5, 6, "c", "<p>a</p>\n<ol>\n<li>b</li>\n<li><br></li>\n</ol>\n<p>dc</p>"}})
+         {Move {4, 5, 6, "c", "<p>a</p>\n<ol>\n<li>b</li>\n<li><br></li>\n</ol>\n<p>dc</p>"},
+          Move {4, 6, 2, "c\n", "<p>a</p>\n<ol>\n<li>c</li>\n<li>b</li>\n</ol>\n<p>d</p>"},
+          Move {4, 6, 4, "c\n", "<p>a</p>\n<ol>\n<li>b</li>\n<li>c</li>\n</ol>\n<p>d</p>"},
+          Move {0, 1, 1, "a", "<p><br></p>\n<ol>\n<li>ab</li>\n<li>c</li>\n</ol>\n<p>d</p>"}})
     {
         TestEditor editor;
         editor.SetContent (toRtf ("<p>a</p>\n<ol>\n<li>b</li>\n<li>c</li>\n</ol>\n<p>d</p>"));
@@ -211,6 +214,14 @@ TEST (CmScriptRichEditCtrl, movesWordsAndItemsOfLists)
         editor.Key (Qt::Key_V);
         EXPECT_EQ (toHtml (editor), move.result);
     }
+
+    TestEditor item;
+    UiWindow (&item).press ("Numbering");
+    const platform::ClipboardFormat word[] = {{"Rich Text Format", "{\\rtf1 a\\par}"},
+                                              {"Morvane RichEdit Extension", "1"}};
+    platform::setClipboard ("a", word);
+    item.Key (Qt::Key_V);
+    EXPECT_EQ (toHtml (item), "<ol>\n<li>a</li>\n</ol>");
 }
 
 TEST (CmScriptRichEditCtrl, showsWhatWordProcessorsWrite)
