@@ -113,6 +113,7 @@ TEST (CuRegex, ecmaScript)
         {"\\bä+\\.\\{}", "ÄÄ.{}", false, {}},
         {"[a\\b]+\\t\\/", "a\b\t/", true, {}},
         {"\\cA", "\x01", true, {}},
+        {"[A-\\u024F]", "\2170416", false, {}}, // a letter of another alphabet
     };
     check (CuRegex::Ecma, cases);
     check (CuRegex::Ecma | CuRegex::CaseSensitive, std::array {Case {"ABC", "abc", false, {}}});

@@ -107,6 +107,7 @@ TEST (ReplaceFromList, putsVariablesBack)
     list.Set ("App", "/opt/app");
     list.Set ("Data", "/srv/data/");
     list.Set ("Jobs", "D:\\jobs/new");
+    list.Set ("Month", "04");
     struct Case
     {
         const char* text;
@@ -126,6 +127,7 @@ TEST (ReplaceFromList, putsVariablesBack)
         {"//opt/app/x", true, "//opt/app/x", 0},
         {"/srv/data/x", true, "%Data%x", 1},
         {"D:\\jobs/new/x", true, "%Jobs%/x", 1},
+        {"\2170416 04", false, "\2170416 %Month%", 1}, // a letter that is written by its number
     };
     for (const Case& c : cases)
     {
