@@ -259,7 +259,7 @@ TEST (Ini, neverLosesWhatItCannotReadOrWrite)
     ASSERT_TRUE (ini.Open (path, false));
     EXPECT_FALSE (ini.WriteValue ("S", "a", "x\nb=3"));
     EXPECT_THAT (takeMessages (), HasSubstr ("entry \"a\" of section [S]"));
-    EXPECT_FALSE (ini.WriteValue ("S", "a\r", "x") || ini.WriteValue ("S", "[c]", "x") ||
+    EXPECT_FALSE (ini.WriteValue ("S", "a\r", "x") || ini.WriteValue ("S", " [c]", "x") ||
                   ini.WriteValue ("S]\n[T", "a", "x"));
     EXPECT_EQ (content (), two);
     EXPECT_TRUE (ini.WriteValue ("S", " a", "x\r\n") && ini.WriteValue ("S", " a", "y"));
