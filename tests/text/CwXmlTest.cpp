@@ -69,6 +69,7 @@ TEST (Xml, tellsWhereItsErrorsAre)
         {"<a><!-- ", "17001 Line 1: Unexpected end of file found in comment.\nPosition: \"<!-- \""},
         {"<a>\n</A>", "17002 Line 2: Expecting the closing tag for element <a>.\nPosition: \"</A>\""},
         {"<a>&#65</a>", "17008 Line 1: Invalid escape sequence \"&#65\"."},
+        {"<a>&#0;</a>", "17008 "}, // would end the text
         {"<a>&#1114112;</a>", "17008 Line 1: Invalid escape sequence \"&#111...\"."},
         {"</a>", "17010 "},
         {"<a>\n<b>", "17011 Line 2: The following 2 elements are not closed until the end of the file: <b>\n<a>\n"
