@@ -162,11 +162,12 @@ TEST (SimpleHtml, comesFromPages)
 TEST (SimpleHtml, comesFromWordProcessors)
 {
     const char* const document =
-        "{\\rtf1\\adeflang1025\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl{\\f0\\fbidi \\froman\\fcharset0 Arial;}}\r\n"
+        "{\\rtf1\\adeflang1025\\ansi\\ansicpg1252\\uc2\\deff0{\\fonttbl{\\f0\\fbidi \\froman\\fcharset0 Arial;}}\r\n"
         "{\\colortbl;\\red0\\green0\\blue0;}{\\stylesheet{\\ql \\snext0 Normal;}{\\*\\cs10 Default;}}\r\n"
         "{\\*\\generator Writer}{\\info{\\author Somebody}}\\paperw11906{\\header \\pard Head\\par}\r\n"
         "\\pard\\plain \\ltrpar\\ql\\li0 {\\rtlch\\fcs1 \\ab\\af0 \\ltrch\\fcs0 \\b\\insrsid1 Gr\\'fc\\'dfe}"
-        "{\\rtlch\\fcs1 \\af0 \\ltrch\\fcs0 \\insrsid2  an \\u321\\'4c\\'f3d\\'9f\r\n\\par {\\listtext\\pard\\plain "
+        "{\\rtlch\\fcs1 \\af0 \\ltrch\\fcs0 \\insrsid2  an \\u321\\'83\\'4c\\'f3d\\'9f\r\n\\par "
+        "{\\listtext\\pard\\plain "
         "\\'b7\\tab}}"
         "\\pard\\plain \\fi-360\\li720\\ls1 {\\i First}{\r\n\\par {\\listtext\\pard\\plain "
         "\\'b7\\tab}Se\\-cond\r\n\\par }"
