@@ -108,4 +108,8 @@ TEST (OsLangDlg, givesSystemsAndLanguages)
                  });
     EXPECT_EQ (runDialog (call), "");
     EXPECT_EQ (CwReg::GetString ("HKCU\\Software\\OsLang", "Favorites"), "EN|FR|DE");
+
+    // With a country, as systems name them, or without.
+    user.expect ("Language Selection", [] (UiWindow& window) { window.press ("Ok"); });
+    EXPECT_EQ (runDialog ("RETURN (\"\" & OsLangDlg (ccOsLangLang, \"\", \"\", , { 1031, 12 }))"), "-1|7|12");
 }
