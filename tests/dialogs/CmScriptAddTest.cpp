@@ -97,6 +97,13 @@ TEST (ListDlg, givesTheNumbersOfWhatIsTicked)
     ASSERT_TRUE (host.ListDlg (Fruit (), {.title = "Fruit", .options = 1, .minSelect = 2}, result));
     EXPECT_EQ (result.GetCount (), 0);
 
+    // Nobody can tick more than there are. -1 stands for all.
+    CwSList all;
+    all.Add (CwSValue::Integer (-1));
+    user.expect ("Fruit", [] (UiWindow& window) { press (window, "Ok"); });
+    ASSERT_TRUE (host.ListDlg (Fruit (), {.title = "Fruit", .options = 1, .minSelect = 9, .selected = &all}, result));
+    EXPECT_EQ (result.GetCount (), 3);
+
     user.expect ("Fruit", [] (UiWindow& window) { window.widget ()->close (); });
     ASSERT_TRUE (host.ListDlg (Fruit (), {.title = "Fruit"}, result));
 }
