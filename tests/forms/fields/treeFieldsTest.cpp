@@ -120,10 +120,16 @@ TEST (TreeFields, areFilledWhileARowIsOpen)
     const struct
     {
         const char *keys, *value, *title, *after;
+        const char* filled = value; // by the timer
+        bool isAdded = false;       // an object of the catalogue; else the first row is edited
     } cases[] = {{"Type=TreeList\nFlags=ccTreeAddCount\n" CATALOGUE, "8\\|2\\||9\\|1\\|a\\\\09b", "Edit Properties",
                   "7\\|2\\||9\\|1\\|a\\\\09b"},
-                 {"Type=TableInput\nLayout=Name\nDataFile=.\nDataSec=Row\n", "1|Name||8|9", "Row", "1|Name||7|9"}};
-    for (const auto& [keys, value, title, after] : cases)
+                 {"Type=TableInput\nLayout=Name\nDataFile=.\nDataSec=Row\n", "1|Name||8|9", "Row", "1|Name||7|9"},
+                 {"Type=TableInput\nLayout=Name\nDataFile=.\nDataSec=Row\n", "1|Name||8|9", "Row", "1|Name||5|9",
+                  "1|Name||5|9"},
+                 {"Type=TreeList\nFlags=ccTreeAddCount+ccTreeOpenAll\n" CATALOGUE, "8\\|2\\|", "Edit Properties",
+                  "7\\|2\\||9\\|1\\|", "9\\|1\\||8\\|2\\|", true}};
+    for (const auto& [keys, value, title, after, filled, isAdded] : cases)
     {
         CuDataVarList values;
         values.Set ("V", {value});
@@ -132,7 +138,7 @@ TEST (TreeFields, areFilledWhileARowIsOpen)
                                      "[Handler|All@]\nFunction DataOnInit_V ()\n  DataSetTimer (1)\nEndFunction\n"
                                      "Function DataOnTimer ()\n  DataSetValue (\"V\", \"[*]\")\n"
                                      "  DataInternalMagic (\"Log\", \"filled\")\nEndFunction\n",
-                                     keys, value),
+                                     keys, filled),
                            values);
         ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
         dialog.form.RunStartEvents ();
@@ -144,8 +150,10 @@ TEST (TreeFields, areFilledWhileARowIsOpen)
                          row.type ("7");
                          row.press ("OK");
                      });
-        const UiReportList& list = *UiWindow (&dialog).find<UiReportList> ();
-        const QPoint place = list.visualItemRect (list.root ()).topLeft () + QPoint (5, 5);
+        const UiTree& list =
+            isAdded ? *UiWindow (&dialog).find<UiTree> () : *UiWindow (&dialog).find<UiReportList> ();
+        const UiTreeItem* const item = isAdded ? list.root ()->item (1) : list.root ();
+        const QPoint place = list.visualItemRect (item).topLeft () + QPoint (5, 5);
         QTest::mouseClick (list.viewport (), Qt::LeftButton, {}, place);
         QTest::mouseDClick (list.viewport (), Qt::LeftButton, {}, place);
         EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, after);
