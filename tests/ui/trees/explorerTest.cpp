@@ -142,17 +142,18 @@ TEST (CmScriptExplorerCtrl, spreadsMarks)
     }
 
     TestExplorer all (inTree | Explorer::SelectInList | Explorer::Flat);
-    const auto markedBy = [&] (int part, const char* command)
+    const auto markedBy = [&] (const TestExplorer& explorer, int part, const char* command)
     {
-        all.Part (part)->setFocus ();
+        explorer.Part (part)->setFocus ();
         user.expectMenu (command);
         QContextMenuEvent menu (QContextMenuEvent::Keyboard, {}, {});
-        QApplication::sendEvent (all.Part (part), &menu);
-        return all.Marked ();
+        QApplication::sendEvent (explorer.Part (part), &menu);
+        return explorer.Marked ();
     };
     all.ClickBesideItems ();
-    EXPECT_EQ (markedBy (1, "Select all (in this directory only)"), "") << "nobody can choose the only entry there";
-    EXPECT_EQ (markedBy (0, "Select all"), "a:1 a\\a1:1 a\\a2:1 a\\a3:1 a\\a3\\deep:1 b:1 x:1 ");
+    EXPECT_EQ (markedBy (all, 1, "Select all (in this directory only)"), "")
+        << "nobody can choose the only entry there";
+    EXPECT_EQ (markedBy (all, 0, "Select all"), "a:1 a\\a1:1 a\\a2:1 a\\a3:1 a\\a3\\deep:1 b:1 x:1 ");
 
     TestExplorer passing (inTree | Explorer::PassMarksDown, nullptr);
     passing.SetMarked (tableOf ("a\\a3,1;x,1").Get<CwSTable> ());
@@ -163,6 +164,8 @@ TEST (CmScriptExplorerCtrl, spreadsMarks)
     one.Key (0, Qt::Key_Space);
     one.ClickBesideItems ();
     EXPECT_EQ (one.Marked (), "a\\a1:1 ") << "a click beside the items leads to no other directory";
+    one.Choose ("a");
+    EXPECT_EQ (markedBy (one, 0, "Select all in directory"), "a\\a1:1 a\\a2:1 ");
 
     for (const std::uint64_t more : {+Explorer::Flat, Explorer::Flat | Explorer::OneDirectory,
                                      Explorer::Flat | Explorer::OneDirectory | Explorer::SelectInTree})
