@@ -368,9 +368,9 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
                                        "file:///etc/passwd", "file:///etc/passwd#root", "file:///etc/passwd",
                                        "file:///"}));
 
-    ASSERT_TRUE (platform::replaceFile ({"C:\\c#.htm"}, ""));
-    CuStuff::ShowHelpTopic (nullptr, "file://C:\\", "c#.htm");
-    EXPECT_TRUE (user.opened ().back ().ends_with ("/c%23.htm")) << "with a backslash from each of the two";
+    ASSERT_TRUE (platform::replaceFile ({"C:\\c#%20.htm"}, ""));
+    CuStuff::ShowHelpTopic (nullptr, "file://C:\\", "c#%20.htm");
+    EXPECT_TRUE (user.opened ().back ().ends_with ("/c%23%2520.htm")) << "with a backslash from each of the two";
 
     user.expect ("Velantis",
                  [] (UiWindow& box)
@@ -396,6 +396,7 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
 TEST (CuBrowseForFolder, choosesAndMakesFolders)
 {
     const UiDriver user;
+    ASSERT_TRUE (platform::createDirectory ({"C:\\On"})); // is not on the way
     ASSERT_TRUE (platform::createDirectory ({"C:\\One"}));
     ASSERT_TRUE (platform::createDirectory ({"C:\\One\\Two"}));
     user.expect ("Choose a directory",
