@@ -116,7 +116,6 @@ CwFormatText document (int lines)
 TEST (FormatTextPages, cutNoLine)
 {
     const UiDriver user;
-    constexpr int height = 500;
     std::string lines;
     for (int i = 0; i < 200; ++i)
         lines += "<p>Zeile</p>";
@@ -125,21 +124,22 @@ TEST (FormatTextPages, cutNoLine)
                                            "</column></block></text>",
                                  .points = 10}));
     for (CwFormatText* const text : {&rows, &columns})
-    {
-        const QSize size = text->Layout (400);
-        const std::vector<CwFormatPage> pages = CwBreakPages (*text, height);
-        EXPECT_GE (pages.size (), static_cast<std::size_t> (size.height () / height));
-        std::size_t texts = 0;
-        for (const CwFormatPage& page : pages)
-            for (const CwFormatElement* const element : page.elements)
-                if (!element->text.empty ())
-                {
-                    ++texts;
-                    EXPECT_GE (element->place.y (), page.top);
-                    EXPECT_LE (element->Bottom (), page.top + height);
-                }
-        EXPECT_EQ (texts, 400u);
-    }
+        for (const int height : {500, 503, 506, 509}) // pages end elsewhere in their last lines
+        {
+            const QSize size = text->Layout (400);
+            const std::vector<CwFormatPage> pages = CwBreakPages (*text, height);
+            EXPECT_GE (pages.size (), static_cast<std::size_t> (size.height () / height));
+            std::size_t texts = 0;
+            for (const CwFormatPage& page : pages)
+                for (const CwFormatElement* const element : page.elements)
+                    if (!element->text.empty ())
+                    {
+                        ++texts;
+                        EXPECT_GE (element->place.y (), page.top);
+                        EXPECT_LE (element->Bottom (), page.top + height);
+                    }
+            EXPECT_EQ (texts, 400u);
+        }
 }
 
 TEST (FormatTextPrint, makesPages)
