@@ -140,6 +140,7 @@ TEST_F (FormatTextCtrl, followsTheMouse)
     viewer.SetText (page (0)); // another text may have no link there
     EXPECT_EQ (viewer.viewport ()->cursor ().shape (), Qt::ArrowCursor);
     QTest::mouseClick (viewer.viewport (), Qt::LeftButton, {}, link);
+    QTest::mouseClick (viewer.viewport (), Qt::RightButton, {}, link);
     QTest::mouseClick (viewer.viewport (), Qt::LeftButton, {}, {1, 1});
     EXPECT_EQ (viewer.clicked, std::vector<std::string> {"first"});
 }
