@@ -52,6 +52,10 @@ public:
                            XCB_WINDOW_CLASS_INPUT_OUTPUT, screen.root_visual, XCB_CW_EVENT_MASK, &events);
         Set (XCB_ATOM_WM_NAME, "Letter - Editor");
         Set (XCB_ATOM_WM_CLASS, std::string ("editor\0Editor\0", 14));
+        Set (XCB_ATOM_WM_CLIENT_MACHINE, "another");
+        const std::uint32_t process = 1; // of that machine
+        xcb_change_property (display_, XCB_PROP_MODE_REPLACE, window, Atom ("_NET_WM_PID"), XCB_ATOM_CARDINAL, 32, 1,
+                             &process);
         xcb_map_window (display_, window);
         xcb_flush (display_);
     }
@@ -360,6 +364,7 @@ TEST (Desktop, windowsAreFoundAndAnswered)
     const auto window = velantisScreenPart ()->desktop ().window (stranger.window);
     ASSERT_TRUE (window);
     EXPECT_EQ (window->className, "Editor");
+    EXPECT_EQ (window->process, 0u) << "none of this machine";
 
     const CwIdentWin::Id closing = watch.AddRequest (request ("letter*", CwWindowRequest::Action::Close));
     watch.WaitForScan ();
