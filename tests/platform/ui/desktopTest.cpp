@@ -210,6 +210,14 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
     keys.Send (stranger.window, "yz");
     EXPECT_EQ (stranger.Heard (), "+29-29+52-52");
 
+    // The user's keys do not arrive while they are blocked, but those of the script do.
+    ASSERT_TRUE (desktop.blockInput (true));
+    display.use ("key a");
+    EXPECT_EQ (stranger.Heard (), "");
+    keys.Send (stranger.window, "b");
+    EXPECT_EQ (stranger.Heard (), "+56-56");
+    EXPECT_TRUE (desktop.blockInput (false));
+
     // German keypads have a comma.
     ASSERT_EQ (std::system ("setxkbmap de"), 0);
     stranger.Heard ();
