@@ -451,7 +451,7 @@ TEST (RealInput, listsThatATimerClosesTakeTheirKeysAlong)
         {
             timers.stop (timer);
             CwMsgBox::Show (&form, "Title", "Delete?", CwMsgBox::YesNo, options);
-            QTimer::singleShot (100, &form, [&] { form.end (UiDialog::Cancel); });
+            QTimer::singleShot (500, &form, [&] { form.end (UiDialog::Cancel); });
         });
     std::thread hand;
     QTimer::singleShot (200,
