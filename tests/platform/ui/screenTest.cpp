@@ -71,6 +71,7 @@ protected:
 
 TEST (Screen, runsDialogs)
 {
+    setenv ("LC_ALL", "C.UTF-8", 1); // others may not be there
     const UiDriver user;
     Box box ("Box");
     user.expect ("Box", [] (UiWindow& window) { window.press ("Go"); });
