@@ -77,9 +77,12 @@ void CmCompoData::RepeatInitialValue (CmCompoDataField& field, bool isCut)
 {
     const CwSetVarVar& variable = *field.variable;
     const auto& first = variable.initialValue;
-    if (showsInitialValues_ && !variable.ignoresInitialValue && first && !first->value.empty () &&
-        (isCut || GetValue (field).value.empty ()))
-        SetFieldValue (field, ValueToControlState (variable, first).raw);
+    CwDataVar state = GetValue (field);
+    if (!showsInitialValues_ || variable.ignoresInitialValue || !first || first->value.empty () ||
+        (!isCut && !state.value.empty ()))
+        return;
+    state.value = first->value;
+    SetValue (field, state); // a field without a value still has none
 }
 
 void CmCompoData::ClearField (CmCompoDataField& field)

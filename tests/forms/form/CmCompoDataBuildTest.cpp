@@ -94,8 +94,9 @@ TEST (CmCompoDataBuild, KeepsFirstValuesWhoseEntriesAHandlerBrings)
 {
     CuDataVarList values;
     for (const auto& [name, value] :
-         {std::pair ("Country", "FR"), {"City", "L"}, {"Free", "Nice"}, {"Many", "P|L"}, {"Rooms", "50"}})
+         {std::pair ("Country", "FR"), {"City", "L"}, {"Free", "Nice"}, {"Many", "P|L"}})
         values.Set (name, {value});
+    values.Set ("Rooms", {.value = "50", .isNull = true, .extended = {}});
     FormDialog dialog (R"([Data]
 Country
 City
@@ -121,6 +122,7 @@ Values=-
 [Data|Rooms]
 Config=Rooms
 Type=Slider
+Nullable=Y
 Min=1
 Max=10
 [Handler|X@]
@@ -141,6 +143,7 @@ EndFunction
     dialog.form.RunStartEvents ();
     EXPECT_EQ (valueOf ("City") + " " + valueOf ("Free") + " " + valueOf ("Many"), "L Nice P|L");
     EXPECT_EQ (valueOf ("Rooms"), "50");
+    EXPECT_TRUE (dialog.form.GetValue (*dialog.form.FindField ("Rooms")).isNull);
     CmCompoDataField& country = *dialog.form.FindField ("Country");
     dialog.form.SetValue (country, CwDataVar {"DE"});
     dialog.form.CallDataOnChange (country, 0);
