@@ -96,13 +96,17 @@ private:
     std::uint64_t smallest_ = std::numeric_limits<std::uint64_t>::max ();
 };
 
-// Both may bring a separator, and one stays.
-std::string searchPath (std::string_view directory, std::string_view name)
+// Both may bring a separator, and one stays. Without a directory, the name needs a drive: who has lost the directory in
+// front of "/*.tmp" does not mean all of this host.
+std::string searchPath (std::string_view directory, std::string name)
 {
     if (directory.empty ())
-        return CwSPathOf (name);
-    std::string below = CwSNameOf (name);
-    return CuJoinPath (directory, below.erase (0, below.find_first_not_of ('\\')));
+    {
+        std::ranges::replace (name, '/', '\\');
+        return name;
+    }
+    name = CwSNameOf (name);
+    return CuJoinPath (directory, name.erase (0, name.find_first_not_of ('\\')));
 }
 
 using Forms = std::vector<std::string>;
@@ -266,7 +270,7 @@ bool Func_FindAll (CwSCall& call)
         finder.emplace ();
     finder->tell = CwSProgress (call, *flags);
     finder->found = &list;
-    const std::string path = searchPath (directory, call.Text (1));
+    const std::string path = searchPath (directory, std::string (call.Text (1)));
     const bool ok =
         finder->Search ({.path = path,
                          .flags = CwFindRequest::Quiet | (*flags & Recursive ? CwFindRequest::Recursive : 0u) |
