@@ -69,6 +69,7 @@ const X11& ownDisplay ()
 }
 
 // When one of the program's windows had the focus for the last time; at first, when the user has started the program.
+// 0 while that window has only got stray keys.
 std::uint64_t& lastFocus ()
 {
     static std::uint64_t time = programStart ();
@@ -94,13 +95,14 @@ std::optional<QRect> activeWindowFrame ()
 
 void noteFocus ()
 {
-    if (QGuiApplication::focusWindow ())
-        lastFocus () = tickCount64 ();
+    const std::uint64_t now = tickCount64 ();
+    if (QGuiApplication::focusWindow () && (lastFocus () != 0 || now - lastStrayKey () > pauseOfTyping))
+        lastFocus () = now;
 }
 
 void watchForStrayKeys ()
 {
-    const std::uint64_t now = tickCount64 (), away = now - lastFocus ();
+    const std::uint64_t now = tickCount64 (), away = now - std::max (lastFocus (), lastDeed ());
     if (now - lastDeed () > shortAbsence && isTyping ())
         lastStrayKey () = now;
     if (QGuiApplication::focusWindow () || away < shortAbsence ||
@@ -118,6 +120,7 @@ bool isStrayKey ()
     if (now - lastStrayKey () > pauseOfTyping)
         return false;
     lastStrayKey () = now;
+    lastFocus () = 0;
     return true;
 }
 

@@ -307,6 +307,19 @@ TEST (RealInput, whatIsTypedElsewhereAnswersNothing)
     QTimer::singleShot (300, [&] { display.use ("key x Return alt+o y sleep 1 key z Return"); });
     EXPECT_EQ (form.run (), UiDialog::Ok);
     EXPECT_EQ (platform::fromQt (name.text ()), "xyz");
+
+    // Nor does he answer the window that follows one which has only got such keys.
+    QTest::qWait (2100);
+    display.use ("key a");
+    std::thread hand (
+        [] { std::system ("xdotool type --delay 200 --args 1 'yes, yes, yes, yes, yes' sleep 1.2 key n"); });
+    CwMsgBoxOptions options;
+    options.timeout = 1;
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo, options), CwMsgBox::TimeIsUp);
+    QTest::qWait (900);
+    options.timeout = 4;
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Move?", CwMsgBox::YesNo, options), CwMsgBox::AnswerNo);
+    hand.join ();
 }
 
 TEST (RealInput, whatIsTypedAtOnceIntoTheNextWindowCounts)
