@@ -418,7 +418,7 @@ TEST (ScriptDataDlg, isNotShownAgain)
 {
     UiDriver user;
     CuDataVarList values;
-    for (const bool isFirst : {true, false})
+    for (const int time : {1, 2, 3})
     {
         CwCfgFile definition;
         ASSERT_TRUE (definition.OpenText (oneField));
@@ -426,11 +426,12 @@ TEST (ScriptDataDlg, isNotShownAgain)
                                .definition = &definition,
                                .section = "Data",
                                .dontShowEntry = "HKCU\\Software\\Test\\Hint"};
-        if (isFirst)
+        if (time < 3)
             user.expect ("One",
-                         [] (UiWindow& form)
+                         [time] (UiWindow& form)
                          {
-                             form.press ("Don't show this message again");
+                             if (time == 2)
+                                 form.press ("Don't show this message again");
                              form.press ("OK");
                          });
         EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Ok);
