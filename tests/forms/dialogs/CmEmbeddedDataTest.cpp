@@ -120,10 +120,12 @@ TEST (CmEmbeddedData, TellsAuthorsOfTheirSlips)
     const UiDriver user;
     ASSERT_TRUE (CuMsgSink::OpenLogs ("C:\\slips.log"));
     Window window;
-    window.page.text = "[Velantis]\nName\nKind\n[Data|Name]\nType=Text\nConfig=NameTitle=Name:\n"
-                       "[Data|Kind]\nType=Combo\nConfig=Kind\nTitel=Kind:\nDisplay=A|B\nValues=a|b\n";
+    window.page.text = "[Velantis]\nName\nKind\nPin\n[Data|Name]\nType=Text\nConfig=NameTitle=Name:\n"
+                       "[Data|Kind]\nType=Combo\nConfig=Kind\nTitel=Kind:\nDisplay=A|B\nValues=a|b\n"
+                       "[Data|Pin]\nType=Password\nConfig=Pin\nCryptKey=short\n";
     window.page.preset.Set ("Kind", {"c"});
     window.page.preset.Set ("Kinds", {"a"});
+    window.page.preset.Set ("Pin", {"geheim"});
     user.expect ("Page", [] (UiWindow& shown) { shown.end (); });
     window.run ();
     Window broken;
@@ -135,6 +137,7 @@ TEST (CmEmbeddedData, TellsAuthorsOfTheirSlips)
     for (const char* const part :
          {"\"NameTitle=Name:\"", "Entry \"Titel\"", "value \"c\"", "control \"Kinds\"", "data type \"Tekst\""})
         EXPECT_NE (log.find (part), std::string::npos) << part << log;
+    EXPECT_EQ (log.find ("geheim"), std::string::npos) << log;
 }
 
 TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
