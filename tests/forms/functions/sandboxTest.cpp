@@ -154,6 +154,19 @@ TEST (Sandbox, isLeftByTheRowsOfApprovedTables)
                      });
         UiWindow (&dialog).press ("Action");
     }
+
+    // Nor does an approved form vouch for another one that it opens.
+    user.expect ("Row",
+                 [] (UiWindow& row)
+                 {
+                     row.key (Qt::Key_Home);
+                     EXPECT_TRUE (row.shows ("held"));
+                     row.press ("Cancel");
+                 });
+    FormDialog dialog (stamped (withHandler ("DataDlg (\"C:\\unknown.cfg\", \"Row\")")));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    dialog.form.RunStartEvents ();
+    EXPECT_EQ (dialog.takeLog (), "");
 }
 
 // Whoever has approved them, and whatever the form may do that has evaluated the text.
