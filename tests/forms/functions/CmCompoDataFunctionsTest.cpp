@@ -136,6 +136,9 @@ TEST (CmCompoDataFunctions, workOnFields)
         {"Log (DataLoadStr (\"HELLO\"))", "Hello"},
         {"Log (DataGetCfgFile ())", "form.cfg"},
         {"DataSetGlobal (\"g\", 5) Dim a As Any = DataGetGlobal (\"G\") Log (a)", "5"},
+        {"Dim a As List Of Integer = { 1 } DataSetGlobal (\"g\", a) Dim b As List Of Integer = DataGetGlobal (\"g\") "
+         "b[1] = 7 Dim c As List Of Integer = DataGetGlobal (\"g\") Log (c[1])",
+         "1"},
         {"DataDialogAction (DataDialogActionOk)", ""},
 
         // What goes wrong is told once, with the place in the definition.
