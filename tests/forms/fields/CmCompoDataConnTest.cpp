@@ -79,6 +79,7 @@ TEST (CmCompoDataSimpleDate, offersTheYearsOfItsDefinition)
 TEST (CmCompoDataSimpleDate, completesPeriods)
 {
     for (const auto& [said, whole] : {std::pair ("||2020|||", "1|1|2020|31|12|2020"),
+                                      {"||2019|||2020", "1|1|2019|31|12|2020"},
                                       {"|2|2020|||", "1|2|2020|29|2|2020"},
                                       {"||||2|2020", "1|2|2020|29|2|2020"}})
     {

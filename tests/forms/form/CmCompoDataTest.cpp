@@ -366,7 +366,7 @@ TEST (CmCompoData, clearsAndResetsPages)
 {
     const UiDriver user;
     CuDataVarList values;
-    values.Set ("A", {"longer"});
+    values.Set ("A", {"longer", false, " text"});
     values.Set ("B", {"first"});
     FormDialog dialog ("[Data]\nNullable=Y\nA\nB\n[Data|A]\nType=Text\nConfig=A\nMax=3\nTabPage=One\n"
                        "[Data|B]\nType=Text\nConfig=B\nTabPage=Two\n",
@@ -375,13 +375,13 @@ TEST (CmCompoData, clearsAndResetsPages)
     const auto valueOf = [&dialog] (const char* name)
     {
         const CwDataVar value = dialog.form.GetValue (*dialog.form.FindField (name));
-        return value.isNull ? "none" : value.value;
+        return (value.isNull ? "none" : value.value) + value.extended.value_or ("");
     };
     control (dialog, "B").SetWndText ("second");
     dialog.form.ClearFields (0);
     EXPECT_EQ (valueOf ("A") + " " + valueOf ("B"), "none second");
     dialog.form.ResetFields (0);
-    EXPECT_EQ (valueOf ("A") + " " + valueOf ("B"), "longer second");
+    EXPECT_EQ (valueOf ("A") + " " + valueOf ("B"), "longer text second");
 }
 
 // As people write them, in a field that was empty; the language of the form is that of its tests.
