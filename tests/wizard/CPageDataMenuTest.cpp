@@ -137,6 +137,8 @@ TEST (CPageData, keepsWhatWasEntered)
                              [&] (UiWindow& question)
                              {
                                  user.expect ("Velantis", [] (UiWindow& box) { box.press ("Cancel"); });
+                                 question.find<QLineEdit> ()->selectAll ();
+                                 question.type ("first");
                                  question.press ("Ok"); // the same name
                                  question.find<QLineEdit> ()->selectAll ();
                                  question.type ("Second");
