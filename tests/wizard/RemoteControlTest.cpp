@@ -134,8 +134,11 @@ TEST (RemoteControl, givesNothingThatTheWizardKeepsToItself)
                     }),
                "Res 10 The command could not be executed as the current page does not allow remote read access.");
     CDataExt::Globals ().Set ("Private", "");
-    EXPECT_EQ (run ("Steps", "steps.cfg", [] { return ask (7, {}, 0, "Velantis " + platform::displayName ()); }),
-               "Res 9 The command could not be executed as the called wizard does not allow remote control.");
+    for (const auto& [title, config, name] :
+         {std::tuple ("Steps", "steps.cfg", "Velantis " + platform::displayName ()),
+          {"Bare", "bare.cfg", "Velantis.Bare"}})
+        EXPECT_EQ (run (title, config, [&] { return ask (7, {}, 0, name); }),
+                   "Res 9 The command could not be executed as the called wizard does not allow remote control.");
 }
 
 // What the user has entered, or has yet to read, does not go without a question.
