@@ -114,6 +114,8 @@ TEST_F (WizardScript, servesTheClosingPages)
     CDataExt::Globals ().Set ("Greeting", "Hello");
     ASSERT_EQ (StartFile ("full.qtz"), Ready) << takeMessages ();
     const WizardModel& model = script.Model ();
+    ASSERT_EQ (model.actions.size (), 2u);
+    EXPECT_EQ (model.actions[1].id, "Greet") << "behind those that the script puts in order";
     EXPECT_EQ (model.combo->values.at (1), std::pair (std::string ("Friendly"), std::string ("I")));
     EXPECT_EQ (model.pages.at (0).customActions.at (0).id, 5);
     window.action = "Greet";
@@ -165,7 +167,7 @@ ENDFUNCTION
                Ready)
         << takeMessages ();
     EXPECT_EQ (window.wishes.front (), "login 1 ");
-    EXPECT_EQ (window.wishes.at (1), "login 0 anna");
+    EXPECT_EQ (window.wishes.at (1), "login 0 anna ***");
     const std::string calls = window.TakeCalls ();
     EXPECT_THAT (calls, HasSubstr ("VxepCheckAuth (\"anna\", \"***\")\nVxepCheckAuth (\"bert\", \"***\")\n"));
     EXPECT_THAT (window.reports, HasSubstr ("127 An error occurred in the function \"VxepCheckAuth\"."));
@@ -218,9 +220,13 @@ ENDFUNCTION
 FUNCTION VxepLeavePage_A (sAction AS STRING, sCombo AS STRING) AS STRING
   See (" was " & VxGetInitialDataVal ("A"))
   VxSetVisibility (VxPageB, False)
+  VxSendChangeEvent ("")
   VxSetPageVar ("left", "1")
   VxSetActionVar ("left", "2")
   RETURN (VxContinue)
+ENDFUNCTION
+FUNCTION VxepChangeEvent_B (sEvent AS STRING)
+  See (" hidden")
 ENDFUNCTION
 FUNCTION VxepFinishAction_Do (sCombo AS STRING) AS STRING
   See (VxGetPageVar ("left", VxPageA) & VxGetActionVar ("left"))
@@ -236,7 +242,7 @@ ENDFUNCTION
     window.Visit ("A");
     EXPECT_EQ (script.FinishAction (), "(Reset)") << window.reports;
     EXPECT_EQ (script.FinishAction (), "(Reset)");
-    EXPECT_EQ (CDataExt::Globals ().Get ("seen"), "A was old A12 AB ");
+    EXPECT_EQ (CDataExt::Globals ().Get ("seen"), "A was old AB hidden A12 AB ");
 }
 
 TEST_F (WizardScript, sendsChangeEvents)

@@ -81,7 +81,8 @@ public:
     }
     bool AskLogin (WizardLogin&, WizardLoginData& data, bool isFirst) override
     {
-        wishes.push_back (CuFormat ("login [*] [*]", int {isFirst}, data.user));
+        wishes.push_back (
+            CuFormat ("login [*] [*][*]", int {isFirst}, data.user, data.password.empty () ? "" : " ***"));
         if (logins.empty ())
             return false;
         data = logins.front ();
