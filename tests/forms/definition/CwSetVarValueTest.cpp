@@ -79,7 +79,7 @@ TEST_F (SetVarValue, tellsWhatToEnter)
         {"Type=UserName\n", "A", "", "Please enter a user name."},
         {"Type=Path\n", "a", "", "Please enter a path name."},
         {"Type=Path\nDialogMode=OpenMulti\n", "\"C:\\a\" \"C:\\b\"", "", "Please enter one or multiple path names."},
-        {"Type=Path\nDialogMode=OpenMulti\n", "a", "\"C:\\a\" \"C:\\b?\"", "Invalid path \"C:\\b?\":\n"},
+        {"Type=Path\nDialogMode=OpenMulti\n", "a", "\"C:\\a\" \"C:\\b?\" \"C:\\c\"", "Invalid path \"C:\\b?\":\n"},
         {"Type=Path\nFullPath=Local\n", "C:\\a", "\\\\server\\share\\a", "Invalid path"},
         {"Type=Path\nFullPath=UNC\n", "\\\\server\\share\\a", "C:\\a", "Invalid path"},
         {"Type=Path\nFullPath=Local\n", "/etc", "a", "Invalid path"},
