@@ -187,6 +187,7 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                      EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNRome!");
                      page.text.insert (page.text.find ("Config=City"), "TabPage=More\n");
                      page.MarkRefresh ();
+                     window.resize (620, 300); // the new form comes at once: its controls are others
                      page.show ();
                      shown.type ("?");
                      EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNRome!?") << "now on another page";
