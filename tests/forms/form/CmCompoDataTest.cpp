@@ -5,6 +5,7 @@
 #include "forms/form/CmCompoDataConn.h"
 #include "forms/form/CmCompoDataMenuButton.h"
 #include "messages.h"
+#include "settings/CwReg.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -382,6 +383,18 @@ TEST (CmCompoData, clearsAndResetsPages)
     EXPECT_EQ (valueOf ("A") + " " + valueOf ("B"), "none second");
     dialog.form.ResetFields (0);
     EXPECT_EQ (valueOf ("A") + " " + valueOf ("B"), "longer text second");
+}
+
+TEST (CmCompoData, keepsRememberedTextsWhenItIsCleared)
+{
+    constexpr std::string_view store = "HKCU\\Software\\Test\\Store";
+    ASSERT_TRUE (CuRegSetStr (store, "old|older"));
+    FormDialog dialog (CuFormat ("[Data]\nV\n[Data|V]\nType=TextStore\nConfig=V\nStore=[*]\n", store));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    dialog.form.ClearFields (0);
+    control (dialog, "V").SetWndText ("new");
+    EXPECT_TRUE (dialog.form.ValidateAll ({}));
+    EXPECT_EQ (CuRegGetStr (store), "new|old|older");
 }
 
 // As people write them, in a field that was empty; the language of the form is that of its tests.
