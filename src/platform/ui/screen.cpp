@@ -144,13 +144,14 @@ bool overtakesKeys (const QEvent& event)
     return event.type () == QEvent::MouseButtonPress;
 }
 
-// The display may still send keys to a list that has closed.
+// The display may still send keys to a list that has closed, and the toolkit take it for the window with the focus.
 QWindow& openWindow (QWindow& window)
 {
+    if (window.type () != Qt::Popup || window.isVisible ())
+        return window;
     const QWidget *const control = QApplication::focusWidget (), *const modal = QApplication::activeModalWidget ();
-    const bool isClosedList = window.type () == Qt::Popup && !window.isVisible ();
-    return isClosedList && control && (!modal || modal == control->window ()) ? *control->window ()->windowHandle ()
-                                                                              : window;
+    QWindow* const open = control ? control->window ()->windowHandle () : window.transientParent ();
+    return open && open->isVisible () && (!modal || modal->windowHandle () == open) ? *open : window;
 }
 
 // Whoever types at a window that only tells what the program does has not asked for what opens next, unless he presses
