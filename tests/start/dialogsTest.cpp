@@ -187,8 +187,9 @@ TEST (Dialogs, endWithTheDisplay)
     writeText (home () / "ask.qtz", "FUNCTION Main\nMsgBox (\"?\")\nENDFUNCTION\n");
     const Outcome ended = run (R"(Xvfb -displayfd 3 3>display 2>/dev/null & X=$!
 for i in $(seq 100); do [ -s display ] && break; sleep 0.1; done
-env -u QT_QPA_PLATFORM DISPLAY=:$(cat display) $V ask.qtz & P=$!
-sleep 2; kill -9 $X; wait $P)");
+export DISPLAY=:$(cat display)
+env -u QT_QPA_PLATFORM $V ask.qtz & P=$!
+timeout 60 xdotool search --sync --onlyvisible --name . >/dev/null 2>&1; kill -9 $X; wait $P)");
     EXPECT_EQ (ended.exitCode, 1);
     EXPECT_THAT (ended.errors, HasSubstr ("The display has gone."));
 }
