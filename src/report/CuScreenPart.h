@@ -43,6 +43,9 @@ struct CuScreenPart
     std::optional<std::string> (*clipboardText) ();
     bool (*setClipboardText) (std::string_view text);
 
+    // Behind keys that paste such a text: waits until it was fetched, but not for long.
+    void (*letPaste) ();
+
     // Loaded at the first call; nothing where the user has no display, or the part is missing.
     static const CuScreenPart* Get ();
 

@@ -86,7 +86,8 @@ extern "C" const CuScreenPart* velantisScreenPart ()
                                         showWizard,
                                         makeScriptHost,
                                         CuStuff::GetClipboardText,
-                                        CuStuff::CopyToClipboard};
+                                        CuStuff::CopyToClipboard,
+                                        platform::letPaste};
     if (!platform::hasScreen ())
         return nullptr;
     static std::once_flag isExplained;

@@ -1,9 +1,11 @@
 #include "platform/ui/clipboard.h"
 
+#include "platform/desktop/guiThread.h"
 #include "platform/files/drives.h"
 #include "platform/inside/descriptor.h"
 #include "platform/machine/inside/hostWork.h"
 #include "platform/programs/process.h"
+#include "platform/signals.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 #include "platform/ui/x11.h"
@@ -20,6 +22,7 @@
 #include <xcb/xcb.h>
 
 #include <cstdlib>
+#include <utility>
 
 namespace platform
 {
@@ -78,6 +81,18 @@ void letOthersFetch ()
         QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
 }
 
+// Since it was copied or pasted.
+bool isFetched = false;
+
+struct CopiedData : QMimeData
+{
+    QVariant retrieveData (const QString& format, QMetaType type) const override
+    {
+        isFetched = true;
+        return QMimeData::retrieveData (format, type);
+    }
+};
+
 // Under Wayland, only the program in front reaches the clipboard, except by a protocol that these tools speak. GNOME
 // does not know it, but shares the clipboard with X11, and so with the toolkit.
 constexpr char copyTool[] = "/usr/bin/wl-copy", pasteTool[] = "/usr/bin/wl-paste";
@@ -125,7 +140,7 @@ std::optional<std::string> pasteBehind ()
 
 std::unique_ptr<QMimeData> makeClipboardData (std::string_view text, std::span<const ClipboardFormat> more)
 {
-    auto data = std::make_unique<QMimeData> ();
+    auto data = std::make_unique<CopiedData> ();
     data->setText (withLineEnds (text));
     for (const ClipboardFormat& format : more)
         data->setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
@@ -156,8 +171,20 @@ bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
             QApplication::clipboard ()->setMimeData (makeClipboardData (text, more).release ());
             if (!letDesktopKeep () || isOnWayland ())
                 letOthersFetch ();
+            isFetched = false;
             return true;
         });
+}
+
+void letPaste ()
+{
+    constexpr int rounds = 20;
+    constexpr std::uint32_t round = 50; // milliseconds, in which most others ask
+    const auto isAwaited = []
+    { return isScreenStarted () && QApplication::clipboard ()->ownsClipboard () && !std::exchange (isFetched, false); };
+    for (int i = 0; i < rounds && !waitPumping (stopRequest (), round) && askGui (isAwaited); ++i)
+        ;
+    waitPumping (stopRequest (), round); // they are not done yet
 }
 
 void keepCopied ()

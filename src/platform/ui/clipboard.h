@@ -21,6 +21,9 @@ struct ClipboardFormat
 bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more = {});
 std::optional<std::string> clipboardText ();
 
+// Behind keys that paste it, before the program copies something else or ends.
+void letPaste ();
+
 // For the end of the last window: what was copied from its fields can be pasted when the program has ended, too.
 void keepCopied ();
 

@@ -316,6 +316,7 @@ TEST (Desktop, pastesWhatAScriptHadCopiedWhenItPressedTheKeys)
   SendKeys (tsFocus, "+{INS}")
 ENDFUNCTION)"));
     QLineEdit edit;
+    QObject::connect (&edit, &QLineEdit::textEdited, [] { QTest::qSleep (250); }); // busy when the next keys come
     display.show (edit);
     CuStuff::StartProcess (platform::programPath (VELANTIS_PROGRAM), "C:\\snippets.qtz", CuStuff::StartWait, {20000});
     EXPECT_EQ (edit.text ().toStdString (), "onetwo");

@@ -1,6 +1,4 @@
 // Keys that a script presses in other programs.
-#include "platform/desktop/guiThread.h"
-#include "platform/signals.h"
 #include "programs/CwSendkeys.h"
 #include "script/builtins/common.h"
 #include "script/builtins/programs/WindowSearch.h"
@@ -23,9 +21,8 @@ bool Func_SendKeys (CwSCall& call)
     }
     CwSendkeys ().Send (window, call.Text (1));
     // Who pastes asks this program for what it has copied. By then it may have copied something else, or ended.
-    constexpr std::uint32_t longestQuestion = 100;
     const auto isPressed = [keys = call.Text (1)] (const char* key) { return keys.find (key) != keys.npos; };
     if (isPressed ("^v") || isPressed ("^V") || isPressed ("^+v") || isPressed ("+{INS"))
-        platform::waitPumping (platform::stopRequest (), longestQuestion);
+        CuScreenPart::Get ()->letPaste ();
     return call.ReturnBool (true);
 }
