@@ -17,6 +17,8 @@
 #include <fstream>
 #include <thread>
 
+#include <unistd.h>
+
 using namespace CuStuff;
 
 namespace
@@ -131,14 +133,15 @@ TEST (EnumProcesses, stopsWhenTold)
 TEST (FindProgram, knowsTheNamesOfTheFileAndOfTheLinkToIt)
 {
     const std::string folder = std::getenv ("VELANTIS_HOME");
-    std::filesystem::copy_file ("/bin/sh", folder + "/velantis-file");
-    std::filesystem::create_symlink ("velantis-file", folder + "/velantis-link");
+    const std::string id = std::to_string (getpid ()), file = "file-" + id, link = "link-" + id; // others run this too
+    std::filesystem::copy_file ("/bin/sh", folder + '/' + file);
+    std::filesystem::create_symlink (file, folder + '/' + link);
     auto process = platform::Process::start (
-        {.program = platform::programPath (folder + "/velantis-link"), .arguments = {"-c", "sleep 60; :"}});
+        {.program = platform::programPath (folder + '/' + link), .arguments = {"-c", "sleep 60; :"}});
     ASSERT_TRUE (process);
-    for (const char* const name : {"velantis-link", "velantis-file"})
+    for (const std::string& name : {link, file})
     {
-        const auto isFound = [name] { return FindProgram ({.kind = ProgramSearch::Process, .name = name}); };
+        const auto isFound = [&name] { return FindProgram ({.kind = ProgramSearch::Process, .name = name}); };
         for (int left = 1000; left > 0 && !*isFound (); --left) // it may have begun only just now
             std::this_thread::sleep_for (std::chrono::milliseconds (1));
         EXPECT_TRUE (*isFound ()) << name;
@@ -149,10 +152,10 @@ TEST (FindProgram, knowsTheNamesOfTheFileAndOfTheLinkToIt)
 // The host knows such a process by its interpreter only. A program that reads the script is not meant.
 TEST (FindProgram, knowsScriptsThatHaveTheirInterpreterLookedFor)
 {
-    const std::string script = std::getenv ("VELANTIS_HOME") + std::string ("/velantis-watch");
+    const std::string name = "watch-" + std::to_string (getpid ()), script = std::getenv ("VELANTIS_HOME") + ('/' + name);
     std::ofstream (script) << "#!/usr/bin/env bash\nsleep 60; :\n";
     std::filesystem::permissions (script, std::filesystem::perms::owner_all);
-    const auto isFound = [] { return FindProgram ({.kind = ProgramSearch::Process, .name = "velantis-watch"}); };
+    const auto isFound = [&name] { return FindProgram ({.kind = ProgramSearch::Process, .name = name}); };
     auto reader = platform::Process::start (
         {.program = "Z:\\usr\\bin\\tail", .arguments = {"-f", script}, .inheritStreams = false});
     ASSERT_TRUE (reader);
