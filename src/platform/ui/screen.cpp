@@ -237,8 +237,11 @@ bool leavesList (QWidget& control, const QKeyEvent& key)
         return false;
     const QModelIndexList marked = box->view ()->selectionModel ()->selectedIndexes ();
     const bool chooses = !marked.empty () && marked.front ().row () != box->currentIndex ();
-    QKeyEvent end (QEvent::KeyPress, chooses ? Qt::Key_Return : Qt::Key_Escape, Qt::NoModifier);
-    QCoreApplication::sendEvent (&control, &end);
+    QKeyEvent choice (QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    if (chooses)
+        QCoreApplication::sendEvent (&control, &choice);
+    else
+        box->hidePopup ();
     QKeyEvent next (QEvent::KeyPress, key.key (), key.modifiers ());
     if (box && box->window ()->focusWidget () == box)
         QCoreApplication::sendEvent (box, &next);
