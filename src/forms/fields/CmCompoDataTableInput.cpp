@@ -8,10 +8,10 @@
 #include "forms/fields/CmCompoDataLiteral.h"
 #include "forms/form/CmCompoDataBuild.h"
 #include "forms/form/CmCompoDataCtl.h"
+#include "script/builtins/common.h"
 #include "script/builtins/dialogs/ControlFlags.h"
 #include "script/engine/CwSNumericConstant.h"
 #include "script/value/CwSMap.h"
-#include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
 #include "settings/CwCfgFile.h"
 #include "ui/trees/CmScriptTableInputCtrl.h"
@@ -252,9 +252,12 @@ bool CmCompoDataTableInput::Window::ToDlg (const CuNameValueList& row, CuDataVar
     if (answer.Is (CwSType::Map))
         for (const CwSMap::Entry& entry : answer.Get<CwSMap> ())
         {
-            const auto members = entry.value.Get<CwSStruct> ().Values ();
-            variables.Set (entry.key.GetString (), {std::string (members[0].GetString ()), members[1].GetBool (),
-                                                    std::string (members[2].GetString ())});
+            const auto members = CwSReadStruct (entry.value, "ccDataVar");
+            if (!members)
+                return control_.owner_.FailHandler (CmCompoDataEvent::TableInputBrokerToDlg, control_.Field ());
+            variables.Set (entry.key.GetString (),
+                           {std::string ((*members)[0].GetString ()), (*members)[1].GetBool (),
+                            std::string ((*members)[2].GetString ())});
         }
     return true;
 }

@@ -194,6 +194,7 @@ public:
     bool CanRunHandler (CmCompoDataEvent event, const CmCompoDataField* field) const;
     bool CallHandler (CmCompoDataEvent event, CmCompoDataField* field, std::span<const CwSValue> arguments,
                       CwSValue* result = nullptr);
+    bool FailHandler (CmCompoDataEvent event, const CmCompoDataField* field); // reports why its result is of no use
 
     bool CallChangeAll (unsigned flags, int page);
     bool CallInitAll (int page);

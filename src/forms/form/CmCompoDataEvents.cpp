@@ -151,6 +151,11 @@ bool CmCompoData::CallHandler (CmCompoDataEvent event, CmCompoDataField* field, 
     }
     hasFailedAgain_ = !failing_.insert (handler).second;
     CheckQtzElements (false);
+    return FailHandler (event, field);
+}
+
+bool CmCompoData::FailHandler (CmCompoDataEvent event, const CmCompoDataField* field)
+{
     const std::string_view name = CmCompoDataRowOf (event).name;
     if (field)
         CuFail (0,

@@ -8,6 +8,7 @@
 #include "forms/functions/CmCompoDataCall.h"
 #include "forms/functions/declarations.inc"
 #include "platform/ui/fonts.h"
+#include "script/builtins/common.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
@@ -261,9 +262,12 @@ bool Func_DataFindInCtrl (CwSCall& call)
                         if (call.Has (5))
                             for (const CwSValue& criterion : call[5].Get<CwSList> ().Values ())
                             {
-                                const auto members = criterion.Get<CwSStruct> ().Values ();
-                                search.criteria.push_back ({std::string (members[0].GetString ()),
-                                                            static_cast<int> (members[1].GetInteger ()) - 1});
+                                const auto members =
+                                    CwSReadStruct (criterion, CmCompoDataExt::StructType ("DataFindCol"));
+                                if (!members)
+                                    return false;
+                                search.criteria.push_back ({std::string ((*members)[0].GetString ()),
+                                                            static_cast<int> ((*members)[1].GetInteger ()) - 1});
                             }
                         if (!field.variable->kind->isSearchable)
                             return CuFail (handlerError, {"Die Funktion wird von diesem Datentyp nicht unterstützt.",

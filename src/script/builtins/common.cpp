@@ -95,14 +95,19 @@ CwSValue CwSMakeStruct (std::string_view name, std::initializer_list<CwSValue> m
     return result;
 }
 
-std::optional<std::vector<CwSValue>> CwSReadStruct (const CwSValue& structure, std::string_view name)
+std::optional<std::vector<CwSValue>> CwSReadStruct (const CwSValue& structure, CwSTypeDesc declared)
 {
-    const std::span<const CwSMember> members = CwSStructMan::Builtin (name).Detail ().members;
+    const std::span<const CwSMember> members = declared.Detail ().members;
     std::vector<CwSValue> values (members.size ());
     for (std::size_t i = 0; i < members.size (); ++i)
         if (!structure.Get<CwSStruct> ().GetMember (members[i].name, values[i], members[i].type))
             return std::nullopt;
     return values;
+}
+
+std::optional<std::vector<CwSValue>> CwSReadStruct (const CwSValue& structure, std::string_view name)
+{
+    return CwSReadStruct (structure, CwSStructMan::Builtin (name));
 }
 
 bool CwSReturnFloat (CwSCall& call, std::optional<double> value)

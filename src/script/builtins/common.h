@@ -62,8 +62,9 @@ CwSValue CwSTextList (std::span<const std::string> texts);
 // defaults. Each value must have its member's type.
 CwSValue CwSMakeStruct (std::string_view name, std::initializer_list<CwSValue> members = {});
 
-// The members of an argument that is such a structure, in their order. One that a script read from a text may lack some
-// or hold other types; nothing, after a message, where they do not fit.
+// The members of a script's structure, in the order of its declaration. One that the script read from a text may lack
+// some or hold other types; nothing, after a message, where they do not fit.
+std::optional<std::vector<CwSValue>> CwSReadStruct (const CwSValue& structure, CwSTypeDesc declared);
 std::optional<std::vector<CwSValue>> CwSReadStruct (const CwSValue& structure, std::string_view name);
 
 // End a function with its result; nothing means a failure that has been reported.

@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
 #include <QLabel>
 #include <QLineEdit>
 #include <QTest>
@@ -323,4 +324,55 @@ TEST (CmCompoDataFunctions, leaveTheFocusWhereItIsOfUse)
     EXPECT_FALSE (pick.Main ()->Window ()->isEnabled ());
     EXPECT_FALSE (window.shows ("Many:"));
     EXPECT_TRUE (window.shows ("Pick:"));
+}
+
+// A script can read one from a text that is older than its declaration, or not its own.
+TEST (CmCompoDataFunctions, refuseStructuresWithOtherMembers)
+{
+    const UiDriver user;
+    const struct
+    {
+        const char *body, *said;
+    } cases[] = {
+        {R"(m["Col1"] = CnvS2Struct ("ccDataVar|S|sValue|a"))", "named \"bNull\""},
+        {R"(DataFindInCtrl ("Rows", luFindCol := { CnvS2Struct ("DataFindCol|S|sFind|a") }))", "named \"iCol\""},
+        {R"(Dim t As Table [1] Of String
+  TableStateDlg (t, "a", "A", { CnvS2Struct ("ccMenuLine|S|sDisplay|a|S|sInternal|b|S|iFlags|c") }, 1))",
+         "\"iFlags\" requires type INTEGER"},
+    };
+    for (const auto& [body, said] : cases)
+    {
+        CuDataVarList values;
+        values.Set ("Rows", {"1|Key||a"});
+        FormDialog dialog (CuFormat (R"([Data]
+Rows
+[Data|Rows]
+Type=TableInput
+Config=Rows
+Layout=Key
+DataFile=.
+DataSec=Row
+[Row]
+Title=Row
+Col1
+[Data|Col1]
+Type=Text
+Config=Col1
+[Handler|All@]
+Function DataOnTableInputBrokerToDlg_Rows (mss As Map String To String) As Map String To Struct ccDataVar
+  Dim m As Map String To Struct ccDataVar
+  [*]
+  Return (m)
+EndFunction
+)",
+                                     body),
+                           values);
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        dialog.form.FocusField ({}, "Rows");
+        UiWindow (&dialog).key (Qt::Key_Down);
+        user.expectMenu ("Edit...");
+        QTest::mouseClick (dialog.form.FindField ("Rows")->Main ()->Window ()->findChild<QAbstractButton*> (),
+                           Qt::LeftButton);
+        EXPECT_THAT (dialog.takeLog (), HasSubstr (said)) << body;
+    }
 }

@@ -65,7 +65,7 @@ struct CwSTableInputDlgArgs
 
 struct CwSTableStateDlgArgs : CwSTableInputDlgArgs
 {
-    const CwSList& menu; // of ccMenuLine
+    const CwSList& menu; // of ccMenuLine, with the members of its declaration
     int menuColumn = 0;  // from 0
 };
 

@@ -200,7 +200,15 @@ bool Func_TableStateDlg (CwSCall& call)
     const auto common = column ? readTableInput (call, definition, 5) : std::nullopt;
     if (!common || call.checkOnly)
         return common.has_value ();
-    CwSTableStateDlgArgs arguments {*common, call[3].Get<CwSList> (), static_cast<int> (*column) - 1};
+    CwSList menu;
+    for (const CwSValue& line : std::as_const (call[3].Get<CwSList> ()).Values ())
+    {
+        const auto members = CwSReadStruct (line, "ccMenuLine");
+        if (!members)
+            return false;
+        menu.Add (CwSMakeStruct ("ccMenuLine", {(*members)[0], (*members)[1], (*members)[2]}));
+    }
+    CwSTableStateDlgArgs arguments {*common, menu, static_cast<int> (*column) - 1};
     if (!CwSCanAsk (*call.engine) || !definition.OpenFile (CwSCodePath (call, 1)))
         return false;
     CwSWindows* const windows = call.engine->Host ().Windows ();
