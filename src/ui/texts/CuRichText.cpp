@@ -598,8 +598,11 @@ bool CuStuff::SetRichText (QTextEdit& edit, std::string_view text, unsigned flag
         const QTextBlockFormat before = cursor.blockFormat ();
         const int paragraph = cursor.blockNumber ();
         Reader (cursor, flags & InPlaceOfAll || edit.document ()->isEmpty ()).Read (*tokens);
-        const bool isInItem = before.objectIndex () >= 0 && cursor.blockNumber () == paragraph;
-        if (isInItem || !cursor.atBlockEnd ()) // new words leave an item in its list, and the text behind them as it was
+        const bool isOneLine = cursor.blockNumber () == paragraph;
+        const bool isInItem = isOneLine && before.objectIndex () >= 0;
+        // New words leave an item in its list, and the text behind them as it was. But behind several lines, the last
+        // of which is open, it may be the rest of that one: what was cut out comes back as it was.
+        if (isInItem || (!cursor.atBlockEnd () && (isOneLine || cursor.atBlockStart ())))
             cursor.setBlockFormat (before);
         cursor.endEditBlock ();
     }

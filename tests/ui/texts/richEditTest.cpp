@@ -196,13 +196,14 @@ TEST (CmScriptRichEditCtrl, movesWordsAndItemsOfLists)
         const char *text, *result;
     };
     for (const Move& move :
-         {Move {4, 5, 6, "c", "<p>a</p>\n<ol>\n<li>b</li>\n<li><br></li>\n</ol>\n<p>dc</p>"},
-          Move {4, 6, 2, "c\n", "<p>a</p>\n<ol>\n<li>c</li>\n<li>b</li>\n</ol>\n<p>d</p>"},
-          Move {4, 6, 4, "c\n", "<p>a</p>\n<ol>\n<li>b</li>\n<li>c</li>\n</ol>\n<p>d</p>"},
-          Move {0, 1, 1, "a", "<p><br></p>\n<ol>\n<li>ab</li>\n<li>c</li>\n</ol>\n<p>d</p>"}})
+         {Move {4, 5, 6, "c", "<p>a</p>\n<ol>\n<li>b</li>\n<li><br></li>\n</ol>\n<p>dce</p>"},
+          Move {4, 6, 2, "c\n", "<p>a</p>\n<ol>\n<li>c</li>\n<li>b</li>\n</ol>\n<p>de</p>"},
+          Move {4, 6, 4, "c\n", "<p>a</p>\n<ol>\n<li>b</li>\n<li>c</li>\n</ol>\n<p>de</p>"},
+          Move {0, 1, 1, "a", "<p><br></p>\n<ol>\n<li>ab</li>\n<li>c</li>\n</ol>\n<p>de</p>"},
+          Move {3, 7, 3, "\nc\nd", "<p>a</p>\n<ol>\n<li>b</li>\n<li>c</li>\n</ol>\n<p>de</p>"}})
     {
         TestEditor editor;
-        editor.SetContent (toRtf ("<p>a</p>\n<ol>\n<li>b</li>\n<li>c</li>\n</ol>\n<p>d</p>"));
+        editor.SetContent (toRtf ("<p>a</p>\n<ol>\n<li>b</li>\n<li>c</li>\n</ol>\n<p>de</p>"));
         QTextCursor at = editor.GetEditor ().textCursor ();
         at.setPosition (move.start);
         at.setPosition (move.end, QTextCursor::KeepAnchor);
