@@ -83,6 +83,8 @@ void CmCompoData::RepeatInitialValue (CmCompoDataField& field, bool isCut)
         return;
     state.value = first->value;
     SetValue (field, state); // a field without a value still has none
+    if (ControlOf (window_->window ()->focusWidget ()) == field.Main ())
+        field.Main ()->EditSetSel ({0, -1}); // who types there now replaces it, as in other fields
 }
 
 void CmCompoData::ClearField (CmCompoDataField& field)

@@ -92,6 +92,7 @@ TEST (CmCompoDataBuild, ChoosesWhereTheChosenFilesAre)
 // What is chosen in one field decides what another one offers.
 TEST (CmCompoDataBuild, KeepsFirstValuesWhoseEntriesAHandlerBrings)
 {
+    const UiDriver user;
     CuDataVarList values;
     for (const auto& [name, value] :
          {std::pair ("Country", "FR"), {"City", "L"}, {"Free", "Nice"}, {"Many", "P|L"}})
@@ -148,8 +149,12 @@ EndFunction
     dialog.form.SetValue (country, CwDataVar {"DE"});
     dialog.form.CallDataOnChange (country, 0);
     EXPECT_EQ (valueOf ("City"), "") << "another town, whose value is the same";
+    ASSERT_TRUE (dialog.present ());
+    dialog.form.FocusField ({}, "Free");
     dialog.form.ResetFields (CmCompoData::AllPages);
     EXPECT_EQ (valueOf ("City"), "L");
+    UiWindow (&dialog).type ("Rome");
+    EXPECT_EQ (valueOf ("Free"), "Rome");
 }
 
 // A combo box with too many entries becomes a text with a button.
