@@ -206,8 +206,11 @@ std::optional<std::string> CWizardScript::LeavePage (WizardPage& page)
                            : std::string (WizardAnswer::Continue);
 }
 
+// Scripts with a single action can lack the function: their page shows only where an entry of its box is missing.
 std::optional<std::string> CWizardScript::LeaveActionPage ()
 {
+    if (Model ().actions.size () == 1 && !engine_.FindFunction (WizardEntryName (WizardEntry::LeaveActionPage)))
+        return std::string (WizardAnswer::Continue);
     return AskToLeave (WizardEntry::LeaveActionPage, {}, nullptr);
 }
 

@@ -385,6 +385,8 @@ TEST (CDlg, asksForWhatIsMissing)
                  {
                      EXPECT_TRUE (wizard.isChecked ("Work"));
                      wizard.choose ("There");
+                     wizard.press ("> Next");
+                     EXPECT_TRUE (wizard.shows ("Anna"));
                      wizard.end ();
                  });
     CDlg (definition ("bare")).run ();
