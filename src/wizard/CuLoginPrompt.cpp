@@ -277,8 +277,6 @@ bool CuLoginPrompt::Ask (QWidget* owner, WizardLoginData& data, bool isFirst)
         else
             kept = {.isReused = login_.isReused, .isStored = isOn (key_, "StoreUser")};
     }
-    if (isFirst && !Has (Login::User) && !login_.userName.empty ())
-        data.user = login_.userName; // a name that has no field is the script's
 
     CuDataVarList values;
     values.Set ("User", {.value = data.user});
@@ -295,6 +293,8 @@ bool CuLoginPrompt::Ask (QWidget* owner, WizardLoginData& data, bool isFirst)
         return false;
     Take (values, data);
     Keep (data, isChecked (values, "Reuse"), isChecked (values, "Store"));
+    if (isFirst && !Has (Login::User) && !login_.userName.empty ())
+        data.user = login_.userName; // a name that has no field is the script's
     return true;
 }
 

@@ -113,5 +113,15 @@ TEST (CuLoginPrompt, asksForTheProxy)
     EXPECT_TRUE (CuLoginPrompt (login, key).Ask (nullptr, data, false));
     EXPECT_EQ (data.proxyServer + data.proxyUser + data.proxyPassword, "proxypq");
     EXPECT_EQ (data.proxyPort, 8080);
+
+    const std::string entry = std::string (key) + "\\Name";
+    login = {.fields = WizardLogin::ProxyServer | WizardLogin::PresetStore, .userName = "svc", .storeEntry = entry};
+    CwReg::SetUInt32 (key, "StoreUser", 1);
+    CuRegSetStr (entry, "anna");
+    data = {};
+    user.expect ("Login", [] (UiWindow& prompt) { prompt.press ("OK"); });
+    EXPECT_TRUE (CuLoginPrompt (login, key).Ask (nullptr, data, true));
+    EXPECT_EQ (data.user, "svc");
+    EXPECT_EQ (CuRegGetStr (entry), "anna") << "the name that people have typed elsewhere";
 }
 }
