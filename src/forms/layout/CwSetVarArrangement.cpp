@@ -355,7 +355,7 @@ bool CwSetVarArrangement::placeRows (Page& page)
         if (box && --box->count == 0)
         {
             if (block && block->top > box->item->place.y ()) // it stands around all columns
-                next = std::max (next, block->bottom);
+                block->bottom += metrics_.rowGap;
             (line ? *line : next) += metrics_.rowGap;
             closeBox (variable);
         }
